@@ -1,9 +1,10 @@
 import { createHash, hkdfSync, randomBytes } from 'node:crypto'
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdirSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import type { DriveId } from '@/core/platform/drive-addresses'
 import { FALLBACK_FONT_FILES } from '@/core/text/fallback-font-files'
 import { wordsOf } from '@/core/values/text'
+import { keepSecret } from './identity/secrets'
 
 /** Every setting of the server, read once at its start */
 export interface Settings {
@@ -64,9 +65,7 @@ const withoutSlash = (address: string) => address.replace(/\/+$/, '')
 
 function readMasterKey(folder: string, given: string | undefined): Buffer {
   if (given) return createHash('sha256').update(given).digest()
-  const file = join(folder, 'key')
-  if (!existsSync(file)) writeFileSync(file, randomBytes(32), { mode: 0o600, flag: 'wx' })
-  return readFileSync(file)
+  return keepSecret(join(folder, 'key'), () => randomBytes(32))
 }
 
 /** Names the application towards the sign-in: a public client, so it is no secret. */

@@ -14,7 +14,12 @@ function findPrograms(): string {
   }[]
   for (const { source, target } of links) {
     const link = join(dirname(folder), target)
-    if (!existsSync(link)) symlinkSync(basename(source), link)
+    try {
+      if (!existsSync(link)) symlinkSync(basename(source), link)
+    } catch (failure) {
+      // Another server that starts at the same moment has made it.
+      if (!existsSync(link)) throw failure
+    }
   }
   return folder
 }

@@ -1,5 +1,5 @@
 import { once } from 'node:events'
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -24,6 +24,15 @@ it('goes on when the server that started it ends while the next one is there alr
   await expect.poll(() => ask().catch(() => 0), { timeout: 20_000 }).toBe(1)
   await db.destroy()
   await second.stop()
+  rmSync(folder, { recursive: true, force: true })
+})
+
+it('is one for all servers that start at the same moment on a new folder', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'quillory-'))
+  const all = await Promise.all([startDatabase(folder), startDatabase(folder), startDatabase(folder)])
+  expect(new Set(all.map(({ url }) => url)).size).toBe(1)
+  expect(readdirSync(folder).sort()).toEqual(['database', 'database-password'])
+  await Promise.all(all.map(({ stop }) => stop()))
   rmSync(folder, { recursive: true, force: true })
 })
 

@@ -1,11 +1,13 @@
 import { type ChildProcess, execFile, spawn } from 'node:child_process'
 import { randomBytes } from 'node:crypto'
-import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
 import { createServer } from 'node:net'
 import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import { promisify } from 'node:util'
 import pg from 'pg'
+import { keepSecret, newSecret } from '../identity/secrets'
 import { callOf } from './postgres-programs'
 
 const run = promisify(execFile)
@@ -67,22 +69,32 @@ interface Files extends DatabaseOptions {
   readonly password: string
 }
 
+async function makeFiles(folder: string, data: string, passwordFile: string, options: DatabaseOptions): Promise<void> {
+  const unfinished = `${data}.new-${randomBytes(6).toString('hex')}`
+  const access = ['-U', 'quillory', `--pwfile=${passwordFile}`, '--auth=scram-sha-256']
+  const kind = ['--encoding=UTF8', '--locale=C', ...(options.isThrowaway ? ['--no-sync'] : [])]
+  const call = callOf('initdb', folder, ['-D', unfinished, ...access, ...kind])
+  await run(call.program, call.args, call.options)
+  renameSync(unfinished, data)
+}
+
 /** The files of the database in this folder; at the first start, they are made. */
 async function prepareFiles(folder: string, options: DatabaseOptions): Promise<Files> {
   const [data, passwordFile] = [join(folder, 'database'), join(folder, 'database-password')]
   mkdirSync(folder, { recursive: true, mode: 0o700 })
-  if (!existsSync(join(data, 'PG_VERSION'))) {
-    // What an earlier start began and didn't finish would stop this one.
-    const unfinished = `${data}.new`
-    for (const old of [data, unfinished]) rmSync(old, { recursive: true, force: true })
-    writeFileSync(passwordFile, randomBytes(24).toString('base64url'), { mode: 0o600 })
-    const access = ['-U', 'quillory', `--pwfile=${passwordFile}`, '--auth=scram-sha-256']
-    const kind = ['--encoding=UTF8', '--locale=C', ...(options.isThrowaway ? ['--no-sync'] : [])]
-    const call = callOf('initdb', folder, ['-D', unfinished, ...access, ...kind])
-    await run(call.program, call.args, call.options)
-    renameSync(unfinished, data)
+  const password = keepSecret(passwordFile, newSecret).toString()
+  const isMade = () => existsSync(join(data, 'PG_VERSION'))
+  if (!isMade()) {
+    await makeFiles(folder, data, passwordFile, options).catch((failure) => {
+      // Where several servers start at once, the first to be ready has made them for all.
+      if (!isMade()) throw failure
+    })
+    // Of the others, and of starts that were interrupted
+    const left = readdirSync(folder).filter((name) => name.startsWith('database.new'))
+    await Promise.allSettled(
+      left.map((name) => rm(join(folder, name), { recursive: true, force: true, maxRetries: 5 })),
+    )
   }
-  const password = readFileSync(passwordFile, 'utf8')
   return { ...options, folder, data, note: join(data, 'postmaster.pid'), password }
 }
 

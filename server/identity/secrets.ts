@@ -1,4 +1,5 @@
 import { createCipheriv, createDecipheriv, createHash, randomBytes, scrypt, timingSafeEqual } from 'node:crypto'
+import { existsSync, linkSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { promisify } from 'node:util'
 import { createConcurrentTaskQueue } from '@/core/async/task-queue'
 
@@ -35,6 +36,22 @@ export async function isPassword(password: string, stored: string | null | undef
 export const newSecret = (): string => randomBytes(24).toString('base64url')
 /** For what is long and random already: nobody can guess it from its hash. */
 export const hashSecret = (secret: string): Buffer => createHash('sha256').update(secret).digest()
+
+/** A secret that all servers with this folder have in common. Whichever starts first makes it, whole or not at all. */
+export function keepSecret(file: string, make: () => string | Buffer): Buffer {
+  if (!existsSync(file)) {
+    const own = `${file}.${randomBytes(6).toString('hex')}`
+    writeFileSync(own, make(), { mode: 0o600 })
+    try {
+      linkSync(own, file)
+    } catch (failure) {
+      if (!existsSync(file)) throw failure
+    } finally {
+      rmSync(own)
+    }
+  }
+  return readFileSync(file)
+}
 
 /** For what must be read again, but not by whoever has a copy of the database */
 export function createSeal(key: Buffer) {
