@@ -7,7 +7,7 @@ const [port, serverPort] = [process.env.PORT ?? '5173', process.env.SERVER_PORT 
 Object.assign(process.env, { PORT: serverPort, PUBLIC_URL: `http://localhost:${port}` })
 const { environment } = await import('../build/server/main.js')
 const { createServer } = await import('vite')
-const services = ['/api', '/accounts', '/identity', '/.well-known', '/files', '/outbox']
+const services = ['/api', '/accounts', '/identity', '/.well-known', '/files', '/organizations', '/outbox']
 const server = await createServer({
   server: {
     port: Number(port),
