@@ -85,6 +85,13 @@ it('counts wrong passwords for each address, also behind a proxy', async () => {
   expect(await signInFrom('192.0.2.2')).toBeDefined()
 })
 
+it('lets in whoever presses "Create account" twice, and nobody else', async () => {
+  await server.register('hal')
+  expect(await server.register('hal')).toBeDefined()
+  const stranger = signIn(server.url, server.settings.clientId, 'hal@test.example', true, { password: 'another one' })
+  await expect(stranger).rejects.toThrow()
+})
+
 it('overlooks a zero letter, which can’t be kept, in its forms', async () => {
   const enter = (email: string, isNew: boolean) => signIn(server.url, server.settings.clientId, email, isNew)
   await enter('gus\0@test.example', true)

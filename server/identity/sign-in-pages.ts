@@ -100,9 +100,14 @@ export function createSignInPages(db: Database, settings: Settings, provider: Pr
     if (!isNew) return requirePassword(db, form.email ?? '', form.password ?? '', address)
     registrations.take(address)
     const person = checkRegistration(form)
-    const userId = await register(db, person)
-    await mailConfirmation({ db, settings }, userId, person.email, 'registered')
-    return userId
+    try {
+      const userId = await register(db, person)
+      await mailConfirmation({ db, settings }, userId, person.email, 'registered')
+      return userId
+    } catch (failure) {
+      // Whoever pressed the button twice has an account by now.
+      return requirePassword(db, person.email, person.password, address).catch(() => Promise.reject(failure))
+    }
   }
 
   pages.all('/:uid', async (context) => {
