@@ -33,6 +33,10 @@ test('a new markup takes its tool’s style', () => {
   expect(mergeToolStyle(tool('signature'), signature, 'mm')).toBe(signature)
 })
 
+test.each(['ink', 'highlighter', 'tape', 'textHighlight'])('%s begins with the first colour that it offers', (id) => {
+  expect(tool(id).fill).toBe(tool(id).fills?.[0])
+})
+
 test('tools that only other programs know are found by name', () => {
   expect(getTool('snaplessLine')).toBeNull()
   expect(canonicalToolId('snaplessLine')).toBe('snaplessLine')

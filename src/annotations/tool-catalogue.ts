@@ -348,6 +348,7 @@ export const TOOL_CATALOGUE: Readonly<Record<CatalogueToolId, ToolDefinition>> =
     type: 'ink',
     visibleName: 'Highlighter',
     group: 'pen',
+    fill: '#FFFF00',
     strokeWidth: 5,
     strokeSet: [5, 10, 15],
     fillOpacity: 0.75,
