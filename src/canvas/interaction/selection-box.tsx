@@ -18,7 +18,7 @@ import { isSquare, RotationGuide, SquareScaleGuide } from './grippers/guides'
 import { SelectionOutline } from './grippers/selection-outline'
 import { VertexGrippers } from './grippers/vertex-grippers'
 import type { PageMarkups } from './page-markups'
-import type { SelectionBounds } from './selection-geometry'
+import { type SelectionBounds, uprightRotation } from './selection-geometry'
 
 function verticesOf(annotation: AnnotationRecord): readonly PagePoint[] {
   if (!kindOf(annotation.type)?.vertices) return []
@@ -125,11 +125,12 @@ function TransformGuides({ interaction, scale }: TransformGuidesProps) {
   if (!bounds || name === 'translate') return null
   const quad = transformQuad(bounds, multiplyMatrices(transformation.matrix, snapping?.matrix ?? IDENTITY_MATRIX))
   const layout = layoutFrame(quad, state.dimensions, scale)
+  const { selectedAnnotations } = state.markups
   if (name === 'rotate') {
     const before = layoutFrame(bounds, state.dimensions, scale)
-    return <RotationGuide before={before} layout={layout} scale={scale} rotation={quadAngle(quad)} />
+    const rotation = quadAngle(quad) - uprightRotation(selectedAnnotations, state.dimensions)
+    return <RotationGuide before={before} layout={layout} scale={scale} rotation={rotation} />
   }
-  const { selectedAnnotations } = state.markups
   const isRatioKept = keepsAspectRatio(selectedAnnotations, transformation)
   // Nobody wants a text box to be square.
   const isMadeSquare = isSquare(quad) && !selectedAnnotations.some(hasText)

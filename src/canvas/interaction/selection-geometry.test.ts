@@ -3,7 +3,7 @@ import { pageDimensionsFromCrop } from '@/annotations/page-dimensions'
 import { type AnnotationDraft, type AnnotationRecord, normalizeAnnotation } from '@/annotations/records'
 import { transformAnnotation } from '@/annotations/transform'
 import { degreesToRadians } from '@/core/geometry/angles'
-import { type Matrix2D, rotationMatrix, transformPoint } from '@/core/geometry/matrices'
+import { type Matrix2D, quarterTurnMatrix, rotationMatrix, transformPoint } from '@/core/geometry/matrices'
 import { rectToPath } from '@/core/geometry/path-commands'
 import type { PagePoint } from '@/core/geometry/points'
 import { quadToRect } from '@/core/geometry/quads'
@@ -78,6 +78,17 @@ describe.each([0, 90, 180, 270])('typed values on a page turned by %i degrees', 
     expect(after && shown(after)).toEqual({ ...shown(before), [dimension]: 55 })
     const least = geometry && move(before, resizeSelectionTransform(geometry, dimension, 0)?.matrix)
     expect(least && shown(least)).toMatchObject({ [dimension]: 1 })
+  })
+
+  test('count for words from how they stand before the reader', () => {
+    const upright = quarterTurnMatrix(page.turns, { x: 120, y: 210 })
+    const before = box({ type: 'text', bounds: makeRect(100, 200, 180, 220), geometry: undefined, matrix: upright })
+    expect(shown(before)).toMatchObject({ width: 80, height: 20, rotation: 0 })
+    const geometry = selectionGeometry([before], page)
+    const wider = geometry && move(before, resizeSelectionTransform(geometry, 'width', 100)?.matrix)
+    expect(wider && shown(wider)).toEqual({ ...shown(before), width: 100 })
+    const turnedTo = geometry && move(before, rotateSelectionTransform(geometry, [], 30)?.matrix)
+    expect(turnedTo && shown(turnedTo)).toMatchObject({ width: 80, height: 20, rotation: 30 })
   })
 
   test('turn to an angle, each markup in its place where they differ', () => {

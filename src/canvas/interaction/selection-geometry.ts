@@ -1,7 +1,13 @@
 import { kindOf } from '@/annotations/kinds'
 import type { PageDimensions } from '@/annotations/page-dimensions'
 import { type AnnotationRecord, unwrapReference, withoutReference } from '@/annotations/records'
-import { type Degrees, degreesToRadians, type Radians, radiansToNormalizedDegrees } from '@/core/geometry/angles'
+import {
+  type Degrees,
+  degreesToRadians,
+  quarterTurnsToRadians,
+  type Radians,
+  radiansToNormalizedDegrees,
+} from '@/core/geometry/angles'
 import {
   composeMatrices,
   IDENTITY_MATRIX,
@@ -27,6 +33,7 @@ import {
   transformRectToQuad,
 } from '@/core/geometry/quads'
 import { type EdgeRect, rectCenter, rectHeight, rectWidth, ZERO_RECT } from '@/core/geometry/rectangles'
+import { roundTo } from '@/core/values/numbers'
 import type { EditionTransform } from '@/documents/annotations/collection'
 import { annotationsBoundingBox } from '../renderers/annotation-bounds'
 
@@ -112,13 +119,27 @@ export const singleAnnotationBounds = (annotation: AnnotationRecord): SelectionB
 /** People turn clockwise, page space counter-clockwise. Its own inverse. */
 export const clockwiseDegrees = (degrees: Degrees): Degrees => (360 - degrees) % 360
 
+type PageView = Pick<PageDimensions, 'turns' | 'matrix'>
+
+const hasUpperSide = (annotation: AnnotationRecord): boolean => {
+  const { type, subtype } = unwrapReference(annotation) ?? {}
+  return type === 'text' || type === 'image' || type === 'snapshot' || subtype === 'signature'
+}
+
+/**
+ * The rotation with which the frame of a selection stands upright before the reader. Words and pictures are turned as
+ * their page is; lines are drawn there as they are seen.
+ */
+export const uprightRotation = (annotations: Annotations, { turns }: Pick<PageView, 'turns'>): Radians =>
+  sharedAnnotationRotation(annotations) !== null && annotations.some(hasUpperSide) ? quarterTurnsToRadians(turns) : 0
+
 /** `x`, `y`, `width` and `height` are those of the displayed page, the rest belongs to page space. */
 export interface SelectionGeometry {
   readonly x: number
   readonly y: number
   readonly width: number
   readonly height: number
-  /** Clockwise; null where markups are turned differently. */
+  /** Clockwise from upright; null where markups are turned differently. */
   readonly rotation: Degrees | null
   /** Undoes the shared rotation, and `rotationMatrix` brings it back. */
   readonly upMatrix: Matrix2D<'page', 'page'>
@@ -130,12 +151,11 @@ export interface SelectionGeometry {
   readonly swapAxes: boolean
 }
 
-type PageView = Pick<PageDimensions, 'turns' | 'matrix'>
-
 export function selectionGeometry(annotations: Annotations, page: PageView): SelectionGeometry | null {
   if (annotations.length === 0) return null
   const bounds = rotatedSelectionBounds(annotations)
-  const { rotation, center } = bounds
+  const { center } = bounds
+  const rotation = bounds.rotation === null ? null : bounds.rotation - uprightRotation(annotations, page)
   const turn: Matrix2D<'page', 'page'> = rotationMatrix(rotation ?? 0, center)
   const upMatrix = invertMatrix(turn)
   const upright = transformQuad(bounds, upMatrix)
@@ -151,7 +171,8 @@ export function selectionGeometry(annotations: Annotations, page: PageView): Sel
     y: turnedBox.top,
     width: rectWidth(uprightBox),
     height: rectHeight(uprightBox),
-    rotation: rotation === null ? null : clockwiseDegrees(radiansToNormalizedDegrees(rotation)),
+    // What is a hair's breadth from upright has no 360 degrees.
+    rotation: rotation === null ? null : clockwiseDegrees(roundTo(radiansToNormalizedDegrees(rotation), 1e9)),
     upMatrix,
     rotationMatrix: turn,
     anchor,

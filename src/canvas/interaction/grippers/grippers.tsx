@@ -5,6 +5,7 @@ import { LOCKED_SELECTION_COLOR } from '../../graphics/colors'
 import { LOCK } from '../context-menu/markup-commands'
 import { runOnSelection } from '../context-menu/markup-keys'
 import { hasText as isText, type PageInteraction } from '../gestures/page-interaction'
+import { uprightRotation } from '../selection-geometry'
 import { type FrameLayout, pointInRow, roomOf, satelliteOffsets } from './frame-layout'
 import { useSelectionFurniture } from './furniture'
 import { Gripper } from './gripper'
@@ -116,6 +117,7 @@ export function Grippers(props: GrippersProps) {
       {isTypingAngle && (
         <RotationInput
           transform={interaction.transform}
+          upright={uprightRotation(selectedAnnotations, dimensions)}
           dimensions={dimensions}
           point={pointInRow(layout, angleOffset, scale)}
           scale={scale}

@@ -1,6 +1,6 @@
 import { type KeyboardEvent, type SyntheticEvent, useEffect, useRef, useState } from 'react'
 import type { PageDimensions } from '@/annotations/page-dimensions'
-import { type Degrees, degreesToRadians, radiansToDegrees } from '@/core/geometry/angles'
+import { type Degrees, degreesToRadians, type Radians, radiansToDegrees } from '@/core/geometry/angles'
 import { multiplyMatrices, rotationMatrix, transformPoint, uniformScaleMatrix } from '@/core/geometry/matrices'
 import { roundTo } from '@/core/values/numbers'
 import { ICON_DEFINITIONS, type IconDefinition } from '@/ui/icons/icon-definitions'
@@ -111,13 +111,15 @@ export function AngleInput({ name, label, angle, dimensions, point, scale, ...in
 
 interface RotationInputProps extends Pick<AngleInputProps, 'dimensions' | 'point' | 'scale'> {
   readonly transform: SelectionTransform
+  /** The rotation with which the selection stands upright */
+  readonly upright: Radians
   readonly onClose: () => void
 }
 
 /** Turns the selection to a typed angle. */
-export function RotationInput({ transform, onClose, ...place }: RotationInputProps) {
+export function RotationInput({ transform, upright, onClose, ...place }: RotationInputProps) {
   const [{ rotation, center }] = useState(() => transform.bounds)
-  const stored = rotation ?? 0
+  const stored = (rotation ?? 0) - upright
   const preview = (text: string) => {
     const degrees = Number.parseFloat(text)
     if (!Number.isFinite(degrees)) return void transform.cancel()
