@@ -67,6 +67,15 @@ describe('a drag selects', () => {
     expect(words(textSelectionQuads(page, from, to))).toEqual(expected)
   })
 
+  test.each<[string, PagePoint, PagePoint, string[]]>([
+    ['beside it', at(5, 5), at(70, 45), ['one two\n', 'three\n', 'of\n']],
+    ['a little below', at(5, 5), at(70, 53), ['one two\n', 'three\n', 'of\n']],
+    ['beside it, begun further right', at(45, 5), at(70, 45), ['two', 'three\n', 'of\n']],
+  ])('the short last line of a paragraph, too, when it ends %s', (_where, from, to, expected) => {
+    const paragraph = layText('one two', 'three', 'of', 'another')
+    expect(words(textSelectionQuads(paragraph, from, to))).toEqual(expected)
+  })
+
   test('right to left, in the order of reading', () => {
     const hebrew = layText('םולש')
     expect(words(textSelectionQuads(hebrew, at(5, 5), at(25, 6)))).toEqual(['לום'])

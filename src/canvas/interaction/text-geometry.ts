@@ -1,9 +1,20 @@
+import { rotationMatrix, transformPoint } from '@/core/geometry/matrices'
 import { type Path, pointsToPath } from '@/core/geometry/path-commands'
 import { type PagePoint, type Point, pointDistance, roundPoint } from '@/core/geometry/points'
-import { type Quad, quadArea, quadContainsPoint, quadEdges, quadToPoints } from '@/core/geometry/quads'
+import {
+  type Quad,
+  quadAngle,
+  quadArea,
+  quadContainsPoint,
+  quadEdges,
+  quadToPoints,
+  quadToRect,
+  transformQuad,
+} from '@/core/geometry/quads'
 import { type EdgeRect, rectContainsPoint, rectEdges, rectFromPoints, rectTopLeft } from '@/core/geometry/rectangles'
 import { closestPointOnSegments, lineIntersection, segmentsIntersect } from '@/core/geometry/segments'
 import { reorderBidiRuns } from '@/core/text/bidi'
+import { clamp } from '@/core/values/numbers'
 import type { PageTextCharacter, PageTextLine, PageTextResult } from '@/pdf-worker/contract'
 
 /** Selected text of one line, and where it stands */
@@ -72,20 +83,36 @@ function touches(quad: Quad, rect: EdgeRect): boolean {
   return quadEdges(quad).some(([a, b]) => sides.some(([c, d]) => segmentsIntersect(a, b, c, d)))
 }
 
+/**
+ * The line whose height the pointer is at, among those of the same column that a drag has passed. Beside a short line, a
+ * longer one above may be nearer.
+ */
+function lineAtHeight(lines: readonly PageTextLine[], nearest: PageTextLine, at: PagePoint, other: PagePoint) {
+  const toUpright = rotationMatrix(-quadAngle(nearest))
+  const boxOf = (line: PageTextLine) => quadToRect(transformQuad(line, toUpright))
+  const column = boxOf(nearest)
+  const [{ y }, { y: otherY }] = [transformPoint(at, toUpright), transformPoint(other, toUpright)]
+  const distances = lines.flatMap((line) => {
+    const { left, top, right, bottom } = boxOf(line)
+    const isPassed = top <= Math.max(y, otherY) && bottom >= Math.min(y, otherY)
+    if (!isPassed || right < column.left || left > column.right) return []
+    return { line, height: Math.abs(y - clamp(y, top, bottom)), distance: distanceToQuad(line, at) }
+  })
+  return distances.toSorted((a, b) => a.height - b.height || a.distance - b.distance)[0]?.line ?? nearest
+}
+
 /** One quad for each line from the letter nearest to one point to the letter nearest to the other. */
 export function textSelectionQuads(text: PageTextResult, from: PagePoint, to: PagePoint): readonly TextQuad[] | null {
   const rect = rectFromPoints(from, to)
-  const lines = [...text.lines.entries()].filter(([, line]) => touches(line, rect))
-  const glyphAt = (point: PagePoint) => {
-    const line = text.lines[nearestIndex(lines, point) ?? -1]
-    return line
-      ? nearestIndex(
-          [...glyphsOf(text, line)].filter(([, glyph]) => touches(glyph, rect)),
-          point,
-        )
-      : null
+  const touched = [...text.lines.entries()].filter(([, line]) => touches(line, rect))
+  const glyphAt = (point: PagePoint, other: PagePoint) => {
+    const nearest = text.lines[nearestIndex(touched, point) ?? -1]
+    if (!nearest) return null
+    const line = lineAtHeight(text.lines, nearest, point, other)
+    const glyphs = [...glyphsOf(text, line)]
+    return nearestIndex(touches(line, rect) ? glyphs.filter(([, glyph]) => touches(glyph, rect)) : glyphs, point)
   }
-  const [a, b] = [glyphAt(from), glyphAt(to)]
+  const [a, b] = [glyphAt(from, to), glyphAt(to, from)]
   return a === null || b === null ? null : quadsBetween(text, Math.min(a, b), Math.max(a, b))
 }
 
