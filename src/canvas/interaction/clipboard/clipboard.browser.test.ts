@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { getAnnotationGeometry } from '@/annotations/geometry/geometry-by-type'
 import { type AnnotationDraft, type AnnotationRecord, normalizeAnnotation } from '@/annotations/records'
 import { rectToPath } from '@/core/geometry/path-commands'
-import { rectCenter } from '@/core/geometry/rectangles'
+import { inflateRect, rectCenter, rectContainsRect, rectDiagonal, transformRect } from '@/core/geometry/rectangles'
 import { getState } from '@/core/store/access'
 import { setWholeState, store } from '@/core/store/store'
 import { utf8ToBase64 } from '@/core/values/base64'
@@ -266,6 +266,20 @@ describe('what other programs copy', () => {
     setHiddenLayerIds(page.documentId, ['general'])
     await dispatch(pasteAnnotationsAction(page, { x: 100, y: 150 }, pasteEvent({ 'text/plain': 'Hello' })))
     expect([markups(page), getMessagesList(getState()).length]).toEqual([[], 1])
+  })
+
+  it.each([0, 1])('lies on the page with all of its words, also near the edges (page %i)', async (index) => {
+    const page = pages[index]
+    const { dimensions } = getPageById(page?.pageId ?? '')(getState()) ?? {}
+    if (!page || !dimensions) return
+    const box = transformRect(dimensions.box, dimensions.inverseMatrix)
+    const text = pasteEvent({ 'text/plain': 'Please check this beam' })
+    for (const point of rectDiagonal(box)) await dispatch(pasteAnnotationsAction(page, point, text))
+    for (const pasted of markups(page)) {
+      const bounds = getAnnotationGeometry(pasted).boundingBox()
+      expect(bounds && rectContainsRect(inflateRect(box, 1), bounds)).toBe(true)
+      expect(pasted.bounds?.right).toBeGreaterThan(40)
+    }
   })
 
   it('stands upright on a turned page', async () => {

@@ -24,7 +24,7 @@ interface ImagePlacement {
   readonly matrix: Matrix2D
 }
 
-const centreOf = (dimensions: PageDimensions): PagePoint =>
+export const centreOf = (dimensions: PageDimensions): PagePoint =>
   toPagePoint({ point: { x: dimensions.width / 2, y: dimensions.height / 2 }, dimensions, scale: 1 })
 
 /** Where a new image lies: around the point, if there is room */

@@ -5,7 +5,7 @@ import { PDF_MIME_TYPE } from '@/core/files/file-types'
 import { composeMatrices, quarterTurnMatrix, uniformScaleMatrix } from '@/core/geometry/matrices'
 import { rectToPath } from '@/core/geometry/path-commands'
 import type { PagePoint } from '@/core/geometry/points'
-import { rectFromCentre, squareAroundPoint } from '@/core/geometry/rectangles'
+import { rectFromCentre, squareAroundPoint, ZERO_RECT } from '@/core/geometry/rectangles'
 import { type PageKey, volatileDocumentKey } from '@/core/values/document-keys'
 import { newId } from '@/core/values/ids'
 import { LOCAL_DOCUMENT_URI } from '@/documents/annotations/resources'
@@ -15,7 +15,8 @@ import { messageError } from '@/ui/toasts/toasts-slice'
 import { withComputedBounds } from '../../renderers/annotation-bounds'
 import { createAnnotationBaseForPage } from '../new-annotations'
 import { createImageAnnotation } from './image-markups'
-import { middleWithRoom } from './image-placement'
+import { centreOf, middleWithRoom } from './image-placement'
+import { placeAround } from './placing'
 import type { PasteContent } from './system-clipboard'
 
 /** Where something is pasted. */
@@ -59,17 +60,23 @@ async function pdfToSnapshotAnnotation(
 
 const FONT_SIZE = 16
 
+/** Around the point. Its lines get no longer than half of the page, wherever that is. */
 function textToAnnotation(text: string, { pageKey, point, dimensions }: PasteTarget): AnnotationRecord {
-  const box = normalizeAnnotation({
+  const { turns } = dimensions
+  const centre = centreOf(dimensions)
+  const draft = normalizeAnnotation({
     ...createAnnotationBaseForPage(pageKey),
     type: 'text',
     content: text,
-    bounds: squareAroundPoint(point, 2),
-    matrix: quarterTurnMatrix(dimensions.turns, point),
+    bounds: squareAroundPoint(centre, 2),
+    matrix: quarterTurnMatrix(turns, centre),
     stroke: '#000000',
     strokeWidth: FONT_SIZE,
   })
-  return autosizeTextAnnotation(box, dimensions)
+  const box = autosizeTextAnnotation(draft, dimensions)
+  const { right: width, bottom: height } = box.bounds ?? ZERO_RECT
+  const middle = middleWithRoom(point, { width, height }, dimensions)
+  return placeAround({ annotations: [box], turns }, middle, turns)[0] ?? box
 }
 
 /** What was copied elsewhere, as a markup of the page. */

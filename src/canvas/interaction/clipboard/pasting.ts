@@ -36,7 +36,7 @@ const withKeptResources = async ({ annotations, turns }: PastePayload): Promise<
 })
 
 interface PageContent extends PastePayload {
-  /** A picture was made for its place, near which it has room. */
+  /** What comes from another program was made for its place, near which it has room. */
   readonly isPlaced?: boolean
 }
 
@@ -46,7 +46,7 @@ async function readPastePayload(target: PasteTarget, event?: ClipboardEvent): Pr
   if (content?.type === 'annotations') return withKeptResources(content.annotations)
   const annotation = content && (await contentToAnnotation(content, target))
   if (!annotation) return null
-  return { annotations: [annotation], turns: target.dimensions.turns, isPlaced: annotation.type !== 'text' }
+  return { annotations: [annotation], turns: target.dimensions.turns, isPlaced: true }
 }
 
 declare global {
