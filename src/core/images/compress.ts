@@ -1,6 +1,6 @@
 import { clamp } from '../values/numbers'
 import { canvasToBlob } from './convert'
-import { drawImageAt, fitWithin, getMaxCanvasDimension, loadImageFromBlob } from './load'
+import { drawImageAt, fitCanvas, fitWithin, loadImageFromBlob } from './load'
 
 /** They know no quality: only fewer pixels make them smaller. */
 const LOSSLESS_IMAGE_TYPES: readonly string[] = ['image/png', 'image/apng', 'image/gif', 'image/bmp']
@@ -70,6 +70,6 @@ export async function compressImage<F extends Blob>(
 export async function recompressPhoto(file: Blob, quality: number): Promise<Blob> {
   if (LOSSLESS_IMAGE_TYPES.includes(file.type)) return file
   const image = await loadImageFromBlob(file)
-  const smaller = await canvasToBlob(drawImageAt(image, fitWithin(image, getMaxCanvasDimension())), file.type, quality)
+  const smaller = await canvasToBlob(drawImageAt(image, fitCanvas(image)), file.type, quality)
   return smaller.size < file.size ? smaller : file
 }

@@ -4,7 +4,7 @@ import { compressImage, searchCompression } from './compress'
 import { imageToBlob, imageToCanvas, normalizeImageFile } from './convert'
 import { decodeGifFrames, decodeImageFrames } from './decode'
 import { encodeImage } from './encode'
-import { fitWithin, loadImage } from './load'
+import { fitCanvas, fitWithin, loadImage } from './load'
 import { applyExifOrientation } from './orientation'
 
 beforeEach(() => {
@@ -123,6 +123,15 @@ describe('sizes', () => {
   it('fits images into whole pixels', () => {
     expect(fitWithin({ width: 5000, height: 3000 }, 4096)).toEqual({ width: 4096, height: 2457 })
     expect(fitWithin({ width: 50, height: 30 }, 4096)).toEqual({ width: 50, height: 30 })
+  })
+
+  it('tries out a canvas for large images only, and none larger than they are', () => {
+    const made = vi.spyOn(document, 'createElement')
+    expect(fitCanvas({ width: 4000, height: 3000 })).toEqual({ width: 4000, height: 3000 })
+    expect(made).not.toHaveBeenCalled()
+    expect(fitCanvas({ width: 5000, height: 10 })).toEqual({ width: 5000, height: 10 })
+    expect(fitCanvas({ width: 32768, height: 20 })).toEqual({ width: 16384, height: 10 })
+    expect(made).toHaveBeenCalledTimes(2)
   })
 
   it('scales down what no canvas could hold', async () => {

@@ -1,5 +1,3 @@
-import { UnexpectedError } from '../errors'
-
 export interface ImageSize {
   readonly width: number
   readonly height: number
@@ -44,17 +42,15 @@ export function fitWithin({ width, height }: ImageSize, max: number): { width: n
   return scale < 1 ? { width: Math.floor(width * scale), height: Math.floor(height * scale) } : { width, height }
 }
 
-const SAFE_CANVAS_DIMENSION = 4096
-
 /** A canvas beyond the browser's limit stays empty without a word, so a pixel has to be drawn and read back. */
-function isCanvasUsable(side: number) {
+function isCanvasUsable({ width, height }: ImageSize) {
   const canvas = document.createElement('canvas')
-  canvas.width = side
-  canvas.height = side
+  canvas.width = width
+  canvas.height = height
   try {
     const context = canvas.getContext('2d', { willReadFrequently: true })
-    context?.fillRect(side - 1, side - 1, 1, 1)
-    return context?.getImageData(side - 1, side - 1, 1, 1).data[3] === 255
+    context?.fillRect(width - 1, height - 1, 1, 1)
+    return context?.getImageData(width - 1, height - 1, 1, 1).data[3] === 255
   } catch {
     return false
   } finally {
@@ -63,16 +59,14 @@ function isCanvasUsable(side: number) {
   }
 }
 
-let maxCanvasDimension: number | undefined
+/** Every browser has room for it. */
+const SAFE_CANVAS_DIMENSION = 4096
 
-/** The side of the largest square that a canvas can hold. */
-export function getMaxCanvasDimension(): number {
-  maxCanvasDimension ??= [16384, 11180, 8192, 5792, SAFE_CANVAS_DIMENSION].find(isCanvasUsable)
-  if (maxCanvasDimension === undefined) {
-    new UnexpectedError('getMaxCanvasDimension failed. Falling back to 4096.').captureInSentry()
-    maxCanvasDimension = SAFE_CANVAS_DIMENSION
-  }
-  return maxCanvasDimension
+/** As large as the image, or as a canvas can be. Only large images are tried out, for that takes as long as drawing them. */
+export function fitCanvas(image: ImageSize, maxDimension = Number.POSITIVE_INFINITY): ImageSize {
+  const isSafe = ({ width, height }: ImageSize) => Math.max(width, height) <= SAFE_CANVAS_DIMENSION
+  const sizes = [16384, 11180, 8192, 5792].map((side) => fitWithin(image, Math.min(side, maxDimension)))
+  return sizes.find((size) => isSafe(size) || isCanvasUsable(size)) ?? fitWithin(image, SAFE_CANVAS_DIMENSION)
 }
 
 /** The image at a size of its own choice, on a canvas. */
@@ -89,7 +83,7 @@ export function drawImageAt(image: CanvasImageSource, { width, height }: ImageSi
 
 export async function loadImage(
   url: string,
-  { downscaleLargeImages = false, maxDimension = Number.POSITIVE_INFINITY }: LoadImageOptions = {},
+  { downscaleLargeImages = false, maxDimension }: LoadImageOptions = {},
 ): Promise<HTMLImageElement> {
   const image = await loadImageElement(url)
   try {
@@ -98,10 +92,7 @@ export async function loadImage(
     if (!(error instanceof Error && error.name === 'EncodingError')) throw error
     console.warn('image.decode() failed, continuing without decode:', error)
   }
-  const longestSide = Math.max(image.width, image.height)
-  // Finding the limit takes most of a second: ordinary images never ask for it.
-  if (!downscaleLargeImages || longestSide <= Math.min(maxDimension, SAFE_CANVAS_DIMENSION)) return image
-  const limit = maxDimension > SAFE_CANVAS_DIMENSION ? Math.min(maxDimension, getMaxCanvasDimension()) : maxDimension
-  if (longestSide <= limit) return image
-  return loadImageElement(drawImageAt(image, fitWithin(image, limit)).toDataURL())
+  if (!downscaleLargeImages) return image
+  const size = fitCanvas(image, maxDimension)
+  return size.width < image.width ? loadImageElement(drawImageAt(image, size).toDataURL()) : image
 }
