@@ -1,8 +1,11 @@
 import { formatScaleRatioLabel, getPresetScale } from '@/annotations/measurement/scales'
 import { useThrottledViewportScale } from '@/canvas/viewport/current-page'
 import { useViewport } from '@/canvas/viewport/viewport-context'
+import { useStoreSelector } from '@/core/store/access'
 import type { DocumentKey } from '@/core/values/document-keys'
 import type { PageScale } from '@/documents/store/page-scales'
+import { can } from '@/documents/store/role-permissions'
+import { getDocumentRole } from '@/documents/worker/open-documents'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { getEditorTranslation } from '@/ui/messages/lookup'
@@ -36,11 +39,16 @@ function MapBar({ scale }: { readonly scale: PageScale }) {
   )
 }
 
-/** The scale of the page that the user works on. It shows as much as there is room for. */
+const BAR =
+  'elevation-sm pointer-events-auto flex h-8 w-fit items-center gap-2 rounded-md bg-back-100 px-2 text-sm whitespace-nowrap text-fore-100 tabular-nums'
+
+/** The scale of the page that the user works on. It shows as much as there is room for; who only reads can't change it. */
 export function PageScaleBar({ documentKey }: { readonly documentKey: DocumentKey }) {
   const { pageKey, scale } = useVisibleScale(useViewport(), documentKey)
+  const canMarkup = can('document/markup', useStoreSelector(getDocumentRole(documentKey)))
   if (!pageKey || !scale) return null
   const label = pageScaleLabel(scale)
+  const icon = <QlIcon icon={ICON_DEFINITIONS.calibration} width={16} />
   const tooltip = (
     <>
       Set page scale
@@ -49,16 +57,19 @@ export function PageScaleBar({ documentKey }: { readonly documentKey: DocumentKe
   )
   return (
     <div className="pointer-events-none @container min-w-10 flex-1">
-      <SetPageScale
-        pageKey={pageKey}
-        tooltip={tooltip}
-        aria-label={`Set page scale: ${label}`}
-        className="elevation-sm pointer-events-auto h-8 w-fit gap-2 rounded-md bg-back-100 px-2 text-sm whitespace-nowrap text-fore-100 tabular-nums"
-      >
-        <QlIcon icon={ICON_DEFINITIONS.calibration} width={16} />
-        <span className="hidden @min-[230px]:inline">{label}</span>
-        <MapBar scale={scale} />
-      </SetPageScale>
+      {canMarkup ? (
+        <SetPageScale pageKey={pageKey} tooltip={tooltip} aria-label={`Set page scale: ${label}`} className={BAR}>
+          {icon}
+          <span className="hidden @min-[230px]:inline">{label}</span>
+          <MapBar scale={scale} />
+        </SetPageScale>
+      ) : (
+        <div className={BAR}>
+          {icon}
+          {label}
+          <MapBar scale={scale} />
+        </div>
+      )}
     </div>
   )
 }
