@@ -9,6 +9,7 @@ import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { IconButton } from '@/ui/kit/button/icon-button'
 import { SharedActive } from '@/ui/kit/radio-group/shared-active'
 import { ToolbarDivider } from '@/ui/kit/toolbar-divider'
+import { cx } from '@/ui/style/class-names'
 import { BarButton, leaveFocusToPage, ToolButton } from '../tool-buttons/tool-button'
 import { ToolMenuButton } from '../tool-buttons/tool-menu-button'
 import {
@@ -34,6 +35,13 @@ export interface ToolsForm extends Pick<ComponentProps<typeof ChosenTool>, 'stri
   readonly toolsInMenu?: boolean
 }
 
+/** What the widest properties take, with a mouse and with a finger: the tools stand still, whichever of them is chosen. */
+const PROPERTIES_ROOM = {
+  full: 'min-w-[462px] pointer-coarse:min-w-[510px]',
+  short: 'min-w-[352px] pointer-coarse:min-w-[400px]',
+  none: undefined,
+}
+
 interface GroupToolsProps extends ToolsForm {
   readonly documentKey: DocumentKey
   readonly hasDivider?: boolean
@@ -50,6 +58,8 @@ export function GroupTools({ documentKey, isNamed = false, toolsInMenu, strip, h
   if (!group) return null
   const commands = GROUP_TOOL_COMMANDS[group]
   const chosen = commands.find(({ id }) => id === `tool ${toolId}`)
+  // In a row of their own, the tools are named until one is chosen.
+  const hasRoomForProperties = !editor.isPinned && (hasDivider || chosen !== undefined)
   return (
     <div
       className="flex items-center"
@@ -92,16 +102,18 @@ export function GroupTools({ documentKey, isNamed = false, toolsInMenu, strip, h
           ))
         )}
       </SharedActive>
-      {chosen && tool && <ChosenTool tool={tool} documentKey={documentKey} strip={strip} editor={editor} />}
-      {chosen && <ToolbarDivider />}
-      <Toolbar.Button asChild>
-        <IconButton
-          label={chosen ? 'Deselect tool' : 'Close category'}
-          icon={ICON_DEFINITIONS.close}
-          onClickCapture={leaveFocusToPage}
-          onClick={() => dispatch(putToolAway(documentKey))}
-        />
-      </Toolbar.Button>
+      <div className={cx('flex items-center', hasRoomForProperties && PROPERTIES_ROOM[strip])}>
+        {chosen && tool && <ChosenTool tool={tool} documentKey={documentKey} strip={strip} editor={editor} />}
+        {chosen && <ToolbarDivider />}
+        <Toolbar.Button asChild>
+          <IconButton
+            label={chosen ? 'Deselect tool' : 'Close category'}
+            icon={ICON_DEFINITIONS.close}
+            onClickCapture={leaveFocusToPage}
+            onClick={() => dispatch(putToolAway(documentKey))}
+          />
+        </Toolbar.Button>
+      </div>
     </div>
   )
 }

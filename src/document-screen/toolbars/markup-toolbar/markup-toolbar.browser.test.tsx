@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
-import { TOOL_CATALOGUE } from '@/annotations/tool-catalogue'
+import { getTool, TOOL_CATALOGUE } from '@/annotations/tool-catalogue'
 import { selectCurrentTool, selectToolRecord, setCurrentTool } from '@/canvas/toolbox/current-tool'
 import { dispatch, getState } from '@/core/store/access'
 import { setDocument } from '@/documents/store/documents-slice'
@@ -91,6 +91,23 @@ it('puts tools into menus when it gets narrower, and back when it gets wider', a
   expect(bar.querySelector('.w-max')?.getBoundingClientRect().width).toBeLessThanOrEqual(390)
   redraw(draw(1300))
   await expect.element(button('Enable Area Tool')).toBeVisible()
+})
+
+it.each([
+  [1400, 'rectangle', 'line'],
+  [1400, 'ink', 'eraser'],
+  [1400, 'text', 'textUnderline'],
+  [900, 'area', 'length'],
+])('stands still, %i px wide, when %s is followed by %s, which has fewer properties', async (width, first, second) => {
+  mount(draw(width))
+  const places = []
+  for (const id of [first, second]) {
+    dispatch(setCurrentTool(id))
+    const chosen = button(`Enable ${getTool(first)?.visibleName} Tool`)
+    await expect.element(button('Deselect tool')).toBeVisible()
+    places.push(chosen.element().getBoundingClientRect().left)
+  }
+  expect(places[1]).toBe(places[0])
 })
 
 it('keeps a tool among the favorites also while its properties are pinned beside the pages', async () => {
