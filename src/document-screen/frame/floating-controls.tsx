@@ -6,6 +6,7 @@ import { useBreakpoint } from '@/core/platform/screen-breakpoints'
 import { useStoreSelector } from '@/core/store/access'
 import type { DocumentKey } from '@/core/values/document-keys'
 import { TooltipGroup } from '@/ui/kit/tooltip'
+import { useMessagesBelow } from '@/ui/toasts/bars'
 import { AnonymousAccessDocumentBanner } from '../notices/anonymous-access-banner'
 import { useCoveredWidth } from '../panels/grid/canvas-layout'
 import { isLiveDocument } from '../route/live-document'
@@ -71,7 +72,7 @@ export function FloatingControls({ documentKey }: PartProps) {
         </Suspense>
       )}
       <FloatingGrid>
-        <FloatingSlot name="top">
+        <FloatingSlot name="top" ref={useMessagesBelow()}>
           <AnonymousAccessDocumentBanner documentId={documentKey.documentId} />
           <CalibrationBanner documentKey={documentKey} />
           {isLive && (

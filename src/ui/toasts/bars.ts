@@ -20,13 +20,13 @@ export function placeBelowBars(element: HTMLElement | null): void {
 /** For the bars over a screen: messages lie below the lowest of them. */
 export function useMessagesBelow<E extends Element>(): RefCallback<E> {
   const observe = useResizeObserverRef<E>(placeMessages)
-  const [ref] = useState(() => (element: E | null) => {
-    observe(element)
-    if (!element) return
-    bars.add(element)
-    return () => {
-      observe(null)
-      bars.delete(element)
+  const [ref] = useState(() => {
+    let bar: E | null = null
+    return (element: E | null) => {
+      observe(element)
+      if (bar) bars.delete(bar)
+      if (element) bars.add(element)
+      bar = element
       placeMessages()
     }
   })

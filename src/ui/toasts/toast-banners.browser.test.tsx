@@ -50,7 +50,7 @@ test('what fails while a dialog is open is told to screen readers, too, and clos
 
 const Bar = () => <div id="bar" ref={useMessagesBelow()} style={{ position: 'fixed', top: 0, height: 40 }} />
 
-test('messages lie below the bar over a screen, also when it grows', async () => {
+test('messages lie below the bar over a screen, also when it has grown or moved', async () => {
   mount(
     <>
       <Messages />
@@ -62,4 +62,7 @@ test('messages lie below the bar over a screen, also when it grows', async () =>
   await vi.waitFor(() => expect(top()).toBe(40))
   find('#bar').style.height = '80px'
   await vi.waitFor(() => expect(top()).toBe(80))
+  find('#bar').style.top = '20px'
+  messageInfo('The next one', { timeout: 'none' })
+  await vi.waitFor(() => expect(top()).toBe(100))
 })

@@ -90,7 +90,8 @@ export function Messages({ className, ...rest }: ComponentProps<'div'>) {
   return createPortal(
     // What is open below a toast doesn't take a press on it for one beside itself, which would close it.
     <DismissableLayer.Branch
-      ref={placeBelowBars}
+      // Anew with each message: bars that only move tell nobody.
+      ref={(element) => placeBelowBars(element)}
       aria-live="polite"
       className={cx('pointer-events-none fixed inset-x-0 z-[9999] flex justify-center text-center', className)}
       {...rest}
