@@ -64,6 +64,18 @@ test('keys move it, and a click folds it until it is wanted again', async () => 
   await expect.element(handle()).toBeVisible()
 })
 
+test('a click folds it, too, when the hand slips a little', async () => {
+  mount(screen(1200))
+  await expect.element(handle()).toBeVisible()
+  const { x, y } = handle().element().getBoundingClientRect()
+  await realInput.mouse('down', [x + 9, y + 9])
+  await realInput.mouse('move', [x + 14, y + 10])
+  await nextFrame()
+  await realInput.mouse('up', [x + 14, y + 10])
+  await expect.element(page.getByRole('button', { name: 'Show favorite tools' })).toBeVisible()
+  expect(selectToolbarPlacement(getState())).toBe('right')
+})
+
 test('without room at its edge, it folds by itself', async () => {
   saveToolbarPlacement('top')
   const redraw = mount(screen(985))

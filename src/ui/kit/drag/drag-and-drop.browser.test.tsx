@@ -32,8 +32,8 @@ test('a drag tells how far the pointer went, also beside the element', async () 
 })
 
 test.each<[string, DragAndDropProps, number, number]>([
-  ['moved a little', { lazyStart: true }, 3, 0],
-  ['moved further', { lazyStart: true }, 4, 1],
+  ['moved a little', { lazyStart: true }, 6, 0],
+  ['moved further', { lazyStart: true }, 7, 1],
   ['held', { lazyStart: 20 }, 0, 1],
   ['disabled', { disabled: true }, 50, 0],
 ])('a lazy drag that is %s', async (_name, props, distance, starts) => {

@@ -30,8 +30,8 @@ export interface DragAndDropProps extends Omit<ComponentProps<'div'>, keyof Drag
   lazyStart?: boolean | number
 }
 
-/** Pixels along either axis that begin a lazy drag */
-const LAZY_DISTANCE = 3
+/** Pixels by which a hand slips that only clicks. Beyond them, a lazy drag begins. */
+export const CLICK_SLIP = 6
 const LONG_PRESS_MS = 1000
 
 interface Drag extends DragHandlers {
@@ -57,7 +57,7 @@ function followPointer(press: PointerEvent, element: HTMLElement, drag: { readon
     event.preventDefault()
     const last = moved ?? ORIGIN
     moved = subtractPoints(mouseClientPoint(event), anchor)
-    const isFar = Math.max(Math.abs(moved.x), Math.abs(moved.y)) > LAZY_DISTANCE
+    const isFar = Math.max(Math.abs(moved.x), Math.abs(moved.y)) > CLICK_SLIP
     if (isFar && event.pointerType !== 'touch') start()
     if (!pointsEqual(moved, last)) drag.current.onMove?.(moved, subtractPoints(moved, last), event)
   }

@@ -17,7 +17,7 @@ import { UnexpectedError } from '@/core/errors'
 import { ORIGIN } from '@/core/geometry/points'
 import { refCurrent } from '@/core/hooks/refs'
 import { useLatestRef } from '@/core/hooks/values'
-import { DragAndDrop, type DragAndDropProps } from './drag-and-drop'
+import { CLICK_SLIP, DragAndDrop, type DragAndDropProps } from './drag-and-drop'
 import { type DraggedItem, type ReorderContainer, ReorderDrag, type ReorderHandlers } from './reorder-drag'
 
 const ContainerContext = createContext<ReorderContainer | null>(null)
@@ -83,8 +83,6 @@ interface DragReorderItemProps extends ItemFields, Omit<ComponentProps<'div'>, '
 }
 
 const DEFAULT_BOX_OFFSET = -12
-/** Pixels that a hand may tremble in a click */
-const CLICK_TOLERANCE = 4
 
 /** The dragged element lies under the pointer again when that is let go, so the browser adds a click. */
 function swallowClick() {
@@ -147,7 +145,7 @@ function useHeldItem(latestFields: Required<ItemFields>) {
       onMove: (moved) => drag.current?.move(moved),
       onStop(event, moved = ORIGIN) {
         if (event.type === 'pointercancel') return cancel()
-        if (drag.current && Math.hypot(moved.x, moved.y) >= CLICK_TOLERANCE) swallowClick()
+        if (drag.current && Math.hypot(moved.x, moved.y) > CLICK_SLIP) swallowClick()
         const dropped = drag.current
         drag.current = undefined
         dropped?.drop(placeholder.current).then(() =>
