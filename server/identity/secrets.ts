@@ -1,5 +1,5 @@
 import { createCipheriv, createDecipheriv, createHash, randomBytes, scrypt, timingSafeEqual } from 'node:crypto'
-import { existsSync, linkSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, linkSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { promisify } from 'node:util'
 import { createConcurrentTaskQueue } from '@/core/async/task-queue'
 
@@ -44,11 +44,11 @@ export function keepSecret(file: string, make: () => string | Buffer): Buffer {
     writeFileSync(own, make(), { mode: 0o600 })
     try {
       linkSync(own, file)
-    } catch (failure) {
-      if (!existsSync(file)) throw failure
-    } finally {
-      rmSync(own)
+    } catch {
+      // Another server was quicker, or a file can have no second name here, as on many network drives.
+      if (!existsSync(file)) renameSync(own, file)
     }
+    rmSync(own, { force: true })
   }
   return readFileSync(file)
 }
