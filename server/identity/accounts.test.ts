@@ -38,6 +38,19 @@ it('leaves an address as it is when the link of an earlier one is opened again',
   expect((await eve('GET', '/identity/userinfo')).body.email).toBe('eve@new.example')
 })
 
+it('asks anew before somebody signs in with what was their second address', async () => {
+  const ida = await server.register('ida')
+  const address = 'ida@other.example'
+  for (const what of ['secondaryEmail', 'email']) {
+    await ida('POST', '/identity/api/v2/profile', { [what]: address })
+    const link = await linkTo(address)
+    expect(await (await fetch(link)).text()).toContain('<form method="post">')
+    await fetch(link, { method: 'POST' })
+    await server.db.deleteFrom('mails').execute()
+  }
+  expect((await ida('GET', '/identity/userinfo')).body.email).toBe(address)
+})
+
 it('keeps all settings that are saved at once, up to a limit for all of them', async () => {
   const ben = await server.register('ben')
   const save = (settings: object) => ben('POST', '/api/v1/users/me/settings', { settings })

@@ -97,11 +97,12 @@ export const confirmationRoutes: Routes = {
   // Programs that look through mails open every link: only the button confirms.
   'GET /identity/confirm/:token': withoutToken(async (call) => {
     const link = await findLink(call)
-    const [, address = ''] = link?.purpose?.split(' ') ?? []
-    const holds =
-      (link?.email_confirmed && link.email === address) ||
-      (link?.secondary_email_confirmed && link.secondary_email === address)
-    if (holds) return welcome(address)
+    const [what, address = ''] = link?.purpose?.split(' ') ?? []
+    const confirmed =
+      what === 'secondaryEmail'
+        ? link?.secondary_email_confirmed && link.secondary_email
+        : link?.email_confirmed && link.email
+    if (link && confirmed === address) return welcome(address)
     if (link && !link.used_by) return ask(address)
     return refuse('This link was used before, or it has expired. Your profile says which addresses hold.')
   }),
