@@ -1,4 +1,6 @@
-import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { once } from 'node:events'
+import { request } from 'node:http'
+import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
 import { newId } from '@/core/values/ids'
 import { ONE_PAGE, pageOf, post, share, upload } from './testing/documents'
 import { type Caller, startTestServer } from './testing/test-server'
@@ -239,4 +241,18 @@ it('keeps what belongs to an account', async () => {
   const [first] = (await again('GET', '/api/v1/users/me/toolbars')).body.toolbars
   await again('PUT', `/api/v1/users/me/toolbars/${first.id}/tools`, [{ Id: '1' }])
   expect((await ann('GET', `/api/v1/users/me/toolbars/${first.id}`)).body.toolbars[0].tools).toEqual([{ Id: '1' }])
+})
+
+it('refuses an upload once all of it has come, for many clients don’t listen before', async () => {
+  const [half, headers] = [Buffer.alloc(2 ** 20), { 'Content-Length': 2 ** 21 }]
+  const sending = request(`${server.url}/api/v1/resources/a`, { method: 'POST', headers })
+  const answer = once(sending, 'response')
+  const answered = vi.fn()
+  void answer.then(answered)
+  sending.write(half)
+  // Meanwhile it could have been.
+  for (let i = 0; i < 5; i++) await server.guest('GET', '/api/v1/documents')
+  expect(answered).not.toHaveBeenCalled()
+  sending.end(half)
+  expect((await answer)[0].statusCode).toBe(401)
 })

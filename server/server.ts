@@ -36,6 +36,7 @@ import { createFileStore } from './files/store'
 import { addRoutes } from './http/app'
 import type { Routes, Services } from './http/call'
 import { notFound } from './http/failures'
+import { forgetRest } from './http/large-bodies'
 import { addPage, pageEnvironment } from './http/page'
 import { endSlowRequests } from './http/slow-requests'
 import { attachDoors } from './hub/door'
@@ -138,6 +139,10 @@ export async function startServer(settings: Settings, databaseUrl: string): Prom
 
   const provider = createProvider(db, settings, signingKey)
   const app = new Hono<{ Bindings: HttpBindings }>()
+  app.use(async ({ env }, next) => {
+    await next()
+    await forgetRest(env.incoming)
+  })
   // Files are packed already, and whoever downloads one wants to know how much of it is there.
   const pack = compress()
   app.use((context, next) => (context.req.path.startsWith('/files/') ? next() : pack(context, next)))

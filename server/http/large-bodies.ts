@@ -1,3 +1,6 @@
+import type { IncomingMessage } from 'node:http'
+import { finished } from 'node:stream/promises'
+
 /** In bytes, of all that wait in memory for their end or their answer: reading them takes several times as much. */
 const MOST = 400 * 2 ** 20
 /** Of one person, unless it is a single one */
@@ -20,3 +23,15 @@ export function holdBody(request: Request, person: string, bytes: number): boole
 }
 
 export const forgetBody = (request: Request): void => void held.delete(request)
+
+const LONGEST_REST = 30_000
+
+/**
+ * Takes and forgets what still comes of a body that nobody wants. Many clients listen only when they have sent all of it:
+ * were the connection closed before, they would lose the answer.
+ */
+export async function forgetRest(incoming: IncomingMessage): Promise<void> {
+  if (incoming.complete || incoming.destroyed) return
+  incoming.resume()
+  await finished(incoming, { signal: AbortSignal.timeout(LONGEST_REST) }).catch(() => undefined)
+}
