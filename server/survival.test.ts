@@ -40,7 +40,8 @@ afterAll(async () => {
 /** Writes to the server what no browser would, and gives its first answer. */
 async function write(text: string): Promise<string> {
   const socket = await open(text)
-  const answer = await Promise.race([once(socket, 'data').then(String), once(socket, 'close').then(() => '')])
+  const answers = [once(socket, 'data').then(String), once(socket, 'close').then(() => '')]
+  const answer = await Promise.race(answers).catch(() => '')
   socket.destroy()
   return answer
 }
