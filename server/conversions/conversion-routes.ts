@@ -1,4 +1,5 @@
 import { hasFields, isText } from '@/core/values/checks'
+import { TookTooLong } from '../files/worker-pool'
 import { type Call, forAccounts, forEverybody, type Routes } from '../http/call'
 import { ApiFailure, invalid } from '../http/failures'
 import { createLimit } from '../http/limits'
@@ -27,7 +28,9 @@ async function convert(call: Call, person: string): Promise<Response> {
     } catch (failure) {
       if (failure instanceof ApiFailure) throw failure
       console.error('A conversion failed:', (failure as Error).message)
-      throw new ApiFailure(422, { errorMessage: 'It could not be read.' })
+      const errorMessage =
+        failure instanceof TookTooLong ? `${failure.message} Trying again may help.` : 'It could not be read.'
+      throw new ApiFailure(422, { errorMessage })
     } finally {
       await files.discard(path)
     }

@@ -7,7 +7,9 @@ import { EngineDocument } from '@/engine/document'
 import { loadNodeEngine } from '@/engine/node-engine'
 import { readPlainText } from '@/engine/page-characters'
 import { samplePdf } from '@/engine/sample-pdf'
+import { TookTooLong } from '../files/worker-pool'
 import { startTestServer } from '../testing/test-server'
+import { createPdfReader } from './pdf-reader'
 import { foundPrograms, withFolder } from './programs'
 import { runShutIn } from './shut-in'
 
@@ -131,6 +133,13 @@ it.runIf(has.office)('a program sees its files, but neither the machine, nor the
   expect(seen).toContain('its own')
   expect(seen).toContain('/old:')
   expect(seen).not.toMatch(/the key|^(home|root|srv|eth0|written)$|NODE_|VITEST/m)
+})
+
+it('knows what has only taken too long', async () => {
+  const silent = { on: () => undefined, postMessage: () => undefined, terminate: () => undefined }
+  await expect(createPdfReader(() => silent, { patience: 1 }).summarize('a')).rejects.toThrow(TookTooLong)
+  if (has.office)
+    await withFolder((folder) => expect(runShutIn(folder, ['sleep', '600'], 1)).rejects.toThrow(TookTooLong))
 })
 
 /** Needs a password that nobody has. */

@@ -1,6 +1,7 @@
-import { execFile } from 'node:child_process'
+import { type ExecFileException, execFile } from 'node:child_process'
 import { promisify } from 'node:util'
 import { LIMIT_MEMORY, PROGRAM_KB } from '../files/memory-limit'
+import { TookTooLong } from '../files/worker-pool'
 
 const run = promisify(execFile)
 
@@ -57,5 +58,7 @@ export async function runShutIn(folder: string, command: readonly string[], pati
     timeout: patience,
     killSignal: 'SIGKILL',
     maxBuffer: 2 ** 24,
+  }).catch((failure: ExecFileException) => {
+    throw failure.killed ? new TookTooLong() : failure
   })
 }

@@ -7,7 +7,12 @@ export interface Worker {
   terminate(): unknown
 }
 
-type Answer<Result> = { readonly result: Result } | { readonly failure: string; readonly code?: string }
+/** Perhaps the machine was busy. */
+export class TookTooLong extends Error {
+  override readonly message = 'It took too long.'
+}
+
+type Answer<Result> = { readonly result: Result } | { readonly failure: string; readonly code?: string } | TookTooLong
 
 /** What a worker says of a job that it couldn't do */
 export class JobFailure extends Error {
@@ -45,7 +50,7 @@ function createHand<Job, Result>(startWorker: () => Worker, patience: number) {
     const timer = setTimeout(() => {
       worker = undefined
       void current.terminate()
-      finish?.({ failure: 'It takes too long.' })
+      finish?.(new TookTooLong())
     }, patience)
     const answer = await new Promise<Answer<Result>>((resolve) => {
       finish = resolve
@@ -53,6 +58,7 @@ function createHand<Job, Result>(startWorker: () => Worker, patience: number) {
     })
     clearTimeout(timer)
     finish = undefined
+    if (answer instanceof TookTooLong) throw answer
     if ('result' in answer) return answer.result
     throw new JobFailure(answer.failure, answer.code)
   }
