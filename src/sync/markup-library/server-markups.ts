@@ -6,7 +6,7 @@ import type { LibraryMarkup } from './saved-markups'
 
 const PAGE_FIELDS = [
   ...['page', 'hash', 'userId', 'zOrder', 'pageId', 'groupId', 'created', 'layerId', 'revision', 'annotationId'],
-  ...['turns', 'isLocked', 'isHidden'],
+  ...['turns', 'isLocked', 'isHidden', 'author', 'scale'],
 ]
 
 /** Without what ties a markup to its page. They lie over each other in the order of their list. */

@@ -2,6 +2,7 @@ import { getDepthUnit } from '@/account/settings'
 import { getCalloutLineWidth } from '@/annotations/appearance'
 import { isMeasurementType, isTextType, type TextType } from '@/annotations/kinds'
 import { type CaptionStyle, captionFieldsFromApi, toCaptionStyle } from '@/annotations/measurement/caption-records'
+import type { MeasurementScale } from '@/annotations/measurement/scales'
 import { depthOrZero, pdfUnitFromApi, pdfUnitToApi } from '@/annotations/measurement/units'
 import {
   type AnnotationColor,
@@ -80,6 +81,10 @@ export interface PdfApiAnnotation extends ApiVertices {
   readonly subtype?: string
   /** Quarter turns of the page when the markup was made: its words stay as they were laid out. */
   readonly turns?: number
+  /** Whom the file names as its author, for a markup that came with the file and was changed since. */
+  readonly author?: string | null
+  /** With which such a markup was measured. */
+  readonly scale?: MeasurementScale
 }
 
 export function toPdfApiAnnotation(
@@ -122,6 +127,8 @@ export function toPdfApiAnnotation(
     ...VERTEX_CODECS[annotation.type].write(annotation),
     page: options.pageKey?.page ?? 0,
     turns: annotation.turns,
+    author: annotation.author,
+    scale: annotation.scale,
     version: annotation.version ?? 1,
     opacity: annotation.opacity,
     referenceId: (annotation as Partial<ReferenceAnnotation>).referenceId,
@@ -217,6 +224,8 @@ export function fromPdfApiAnnotation(api: PdfApiAnnotation, options: ReadOptions
     depth: api.depth ?? undefined,
     depthUnit: pdfUnitFromApi(api.depthUnit),
     markupId: api.markupId,
+    author: api.author,
+    scale: api.scale,
     subtype: api.subtype === 'signature' ? api.subtype : undefined,
     ...(isReferenceType(type) && {
       referenceId: api.referenceId,
