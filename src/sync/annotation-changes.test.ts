@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, it, test, vi } from 'vitest'
+import { METRIC_IDENTITY } from '@/annotations/measurement/scales'
 import { type AnnotationDraft, type AnnotationRecord, normalizeAnnotation } from '@/annotations/records'
 import { parseSvgPath } from '@/core/geometry/path-commands'
 import { setErrorDisplay } from '@/core/storage/tell-user'
@@ -130,6 +131,12 @@ test('edits count on from what is stored, and locking is no edit', async () => {
   expect(only()).toMatchObject({ revision: 4, localRevision: 3, lastEdited: 'then', isLocked: true })
   await canvasPageAnnotationsReplace(page1, [{ before: only(), after: { ...only(), stroke: 'red' } }])
   expect(only()).toMatchObject({ localRevision: 4, lastEdited: expect.stringContaining('T') })
+})
+
+test('a copy of a measurement brings the scale from its file along on the same page only', async () => {
+  const measured = make({ type: 'area', pageId: 'page1', scale: { ...METRIC_IDENTITY, factor: 100 } })
+  for (const pageKey of [page1, page2]) await canvasPageAnnotationsPaste(pageKey, measured, 'me')
+  expect([only(page1).scale?.factor, only(page2).scale]).toEqual([100, undefined])
 })
 
 test('a markup that moves to another page leaves its own', async () => {

@@ -73,6 +73,13 @@ const asComingBack = (place: AnnotationPlace): AnnotationPlace => ({
   fromAnnotation: place.annotation.id,
 })
 
+/** The scale that a measurement has brought along from its file holds on its own page alone. */
+function forPage({ pageKey, annotation }: AnnotationPlace): Pick<AnnotationPlace, 'pageKey' | 'annotation'> {
+  if (!annotation.scale || annotation.pageId === pageKey.pageId) return { pageKey, annotation }
+  const { scale: _ofItsPage, ...measurement } = annotation
+  return { pageKey, annotation: measurement }
+}
+
 /** Taking this record away shows the file's own markup again. */
 const hidingRecordOf = (place: AnnotationPlace, id = newId()): AnnotationRecord =>
   copyAnnotationForPage(place, { type: 'documentDereference', revision: 1, id })
@@ -101,7 +108,7 @@ export function splitChanges(changes: readonly AnnotationChange[]): SplitChanges
   /** Adds the markup under a new id. */
   const add = (place: AnnotationPlace, overrides?: Partial<AnnotationRecord>, previous?: AnnotationRecord) => {
     const { fromAnnotation, dereferenceId: _hidden, ...rest } = place
-    const annotation = command(place.pageKey, 'add', copyAnnotationForPage(place, overrides, previous))
+    const annotation = command(place.pageKey, 'add', copyAnnotationForPage(forPage(place), overrides, previous))
     if (fromAnnotation) updates.push({ fromAnnotation, toAnnotation: annotation.id })
     return { ...rest, annotation }
   }

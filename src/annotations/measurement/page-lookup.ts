@@ -20,7 +20,7 @@ export function setPageLookup(pages: PageLookup | undefined) {
 
 /** The scale that a markup measures with. */
 export const getAnnotationScale = (place: MarkupPlace): MeasurementScale =>
-  place.scale ?? lookup?.getScale(place) ?? getPresetScale(place.scaleId) ?? METRIC_IDENTITY
+  lookup?.getScale(place) ?? place.scale ?? getPresetScale(place.scaleId) ?? METRIC_IDENTITY
 
 /** How the markup's page is turned now, which may have changed since the markup was made. */
 export const getPageTurns = (place: MarkupPlace): QuarterTurns => lookup?.getTurns(place.pageId) ?? place.turns ?? 0

@@ -8,11 +8,10 @@ import {
   scaledArea,
   scaledPerimeter,
 } from '@/annotations/measurement/captions'
-import type { MeasurementScale } from '@/annotations/measurement/scales'
 import { decimalEquivalentUnit, formatScale, type UnitId } from '@/annotations/measurement/units'
 import type { AnnotationRecord } from '@/annotations/records'
 import { getState } from '@/core/store/access'
-import { resolveScale } from '@/documents/store/page-scales'
+import { scaleOfMeasurement } from '@/documents/store/page-scales'
 
 const MEASUREMENTS = ['length', 'area', 'depth', 'wallArea', 'volume'] as const
 export type Measurement = (typeof MEASUREMENTS)[number]
@@ -33,10 +32,10 @@ function hasDepth({ depth, captionSectionVisibility }: AnnotationRecord): boolea
 
 /** What is measured, in the units of the page's scale. A damaged markup has no measurements. */
 export function measure(annotation: AnnotationRecord, pageId: string): Measurements {
-  const { type, strokeWidth, version, scaleId, scale: ownScale } = annotation
+  const { type, strokeWidth, version } = annotation
   if (!isMeasurementType(type)) return {}
   const state = getState()
-  const scale: MeasurementScale = ownScale ?? resolveScale(state, { pageId }, scaleId)
+  const scale = scaleOfMeasurement(state, { ...annotation, pageId })
   let points: ReturnType<NonNullable<ReturnType<typeof getAnnotationGeometry>['vertices']>> = []
   try {
     points = getAnnotationGeometry(annotation).vertices?.() ?? []

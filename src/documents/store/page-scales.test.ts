@@ -51,6 +51,14 @@ test('a measurement uses its preset, else its page’s scale, else 1:1 in the us
   expect(resolve('p')).toBe(IMPERIAL_IDENTITY)
 })
 
+test('what a file has measured keeps its own scale until a user chooses one for the page', () => {
+  const measured = { pageId: 'p', scale: { ...scale, factor: 100 } }
+  setPageScaleAction(scale)
+  expect(getAnnotationScale(measured).factor).toBe(100)
+  setPageScaleAction({ ...scale, isChosen: true })
+  expect(getAnnotationScale(measured).factor).toBe(50)
+})
+
 test.each<[string, Partial<ScaleChoice>, object]>([
   ['a factor alone', { factor: 100 }, { fromValue: 1, fromUnit: 'mm', toValue: 0.1, toUnit: 'm', displayUnit: 'm' }],
   ['a factor for feet', { factor: 48, unit: 'ft' }, { fromValue: 1, fromUnit: 'in', toValue: 4, toUnit: 'ft' }],

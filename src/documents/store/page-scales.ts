@@ -18,6 +18,7 @@ import {
   pdfUnitToApi,
   type UnitId,
 } from '@/annotations/measurement/units'
+import type { AnnotationRecord } from '@/annotations/records'
 import { registerStartValue } from '@/core/store/intents'
 import type { RootState } from '@/core/store/root-state'
 import { defineStore } from '@/core/store/slices'
@@ -128,10 +129,11 @@ export function getUsualDepthUnit(state: RootState, pageId: string | undefined):
   return scale && !scale.isImplicit && depthUnits.includes(scale.unit) ? scale.unit : getMeasurementUnit(state)
 }
 
-const scaleSelector =
-  ({ pageId, scaleId }: ScalePlace & { readonly scaleId?: string | null }) =>
-  (state: RootState): MeasurementScale =>
-    resolveScale(state, { pageId }, scaleId)
+type Measurement = Pick<Partial<AnnotationRecord>, 'pageId' | 'scaleId' | 'scale'>
+
+/** What was measured in a file brings its scale along, and follows the page once a user has chosen a scale for that. */
+export const scaleOfMeasurement = (state: RootState, { pageId, scaleId, scale }: Measurement): MeasurementScale =>
+  scale && !getPageScale(state, pageId)?.isChosen ? scale : resolveScale(state, { pageId }, scaleId)
 
 export function getBookScale(
   state: RootState,
@@ -143,7 +145,7 @@ export function getBookScale(
 }
 
 setPageLookup({
-  getScale: (place) => scaleSelector(place)(store.getState()),
+  getScale: (place) => scaleOfMeasurement(store.getState(), place),
   getTurns: (pageId) => (pageId ? getPageById(pageId)(store.getState())?.dimensions?.turns : undefined),
 })
 

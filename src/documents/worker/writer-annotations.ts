@@ -12,7 +12,7 @@ import { getCurrentUser, isGuestUserId } from '@/core/user/current-user'
 import type { EngineAnnotationInput, EngineAnnotationMetadata } from '@/pdf-worker/contract'
 import { getDocumentUsers } from '../store/documents-slice'
 import { parseLinkUriData } from '../store/page-links'
-import { resolveScale } from '../store/page-scales'
+import { scaleOfMeasurement } from '../store/page-scales'
 import { getPageById } from '../store/pages-slice'
 
 /** The name under which other programs show who made a markup. */
@@ -29,14 +29,14 @@ function describe(
   documentId: string | undefined,
   state: RootState,
 ): EngineAnnotationMetadata {
-  const { pageId, scaleId, scale, depthUnit, turns, uri, author, userId } = record
+  const { depthUnit, turns, uri, author, userId } = record
   const uriData = uri ? parseLinkUriData((id) => getPageById(id)(state)?.index ?? 0)(uri) : undefined
   return {
     // A markup of the file that was changed here is still that of its author.
     userName: author || getAuthorName(userId, documentId, state),
     turns,
     ...(uriData && { uriData }),
-    scale: scale ?? resolveScale(state, { pageId }, scaleId),
+    scale: scaleOfMeasurement(state, record),
     ...(hasMeasurementType(record) && { depthUnit: depthUnit ?? getMeasurementUnit(state) }),
   }
 }
@@ -47,7 +47,7 @@ export const toWriterAnnotation =
   (record: AnnotationRecord): EngineAnnotationInput => {
     const state = getState()
     // A page key may carry a function, which can't be posted; the parts of a stamp have it, too.
-    const { uri, scaleId, ...fields } = mapAnnotationTree(record, ({ pageKey, ...part }) => part)
+    const { uri, scaleId, scale, ...fields } = mapAnnotationTree(record, ({ pageKey, ...part }) => part)
     const turns = (record.pageId && getPageById(record.pageId)(state)?.dimensions?.turns) || 0
     return { ...fields, turns, metadata: isReferenceAnnotation(record) ? null : describe(record, documentId, state) }
   }
