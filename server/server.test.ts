@@ -62,6 +62,34 @@ describe('documents', () => {
     expect(await ann('GET', `/api/v1/documents/${id}`)).toMatchObject({ status: 404 })
   })
 
+  it('give each page a place of its own, wherever several people put theirs', async () => {
+    const { id, page, document } = await upload(ann)
+    const [first, second, last] = [pageOf(id, 512), pageOf(id, 512), pageOf(id, 1024)]
+    const add = (...pages: ReturnType<typeof pageOf>[]) =>
+      pages.map((added) => ({ CommandType: 'AddPage', PageId: added.id, Page: added }))
+    const send = (commands: object[]) => ann('POST', `/api/v1/documents/${id}/pages`, { commands })
+    const places = async () => {
+      const { pages } = (await ann('GET', `/api/v1/documents/${id}`)).body.document
+      return pages.map((one: { id: string; index: number }) => [one.id, one.index])
+    }
+    await send(add(first, last))
+    await send(add(second))
+    const between = [
+      [first.id, 512],
+      [second.id, 768],
+    ]
+    expect(await places()).toEqual([[page, 0], ...between, [last.id, 1024]])
+    const move = (moved: object, PageId: string, index: number) => ({
+      CommandType: 'UpdatePage',
+      PageId,
+      Page: { ...moved, index },
+      CurrentRevision: 1,
+    })
+    // Those that change places keep them.
+    await send([move(document.pages[0] ?? {}, page, 1024), move(last, last.id, 0)])
+    expect(await places()).toEqual([[last.id, 0], ...between, [page, 1024]])
+  })
+
   it('change all their pages or none', async () => {
     const { id, page, document } = await upload(ann)
     const added = pageOf(id, 1024)

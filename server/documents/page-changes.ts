@@ -39,20 +39,53 @@ async function deletePage(db: Queries, documentId: string, pageId: string): Prom
     .execute()
 }
 
+/** How far apart pages lie that have room */
+const PAGE_STEP = 1024
+
+/**
+ * Several people may put a page at the same place at the same moment. The last of them goes right behind: else open windows
+ * would show another order than those that come later. Gives the page as it lies now.
+ */
+async function withOwnPlace(db: Queries, documentId: string, page: PageRecord): Promise<PageRecord> {
+  const [nearest, next] = await db
+    .selectFrom('pages')
+    .select('position')
+    .distinct()
+    .where('document_id', '=', documentId)
+    .where('id', '!=', page.id)
+    .where('position', '>=', page.index)
+    .orderBy('position')
+    .limit(2)
+    .execute()
+  if (nearest?.position !== page.index) return page
+  const index = next ? (page.index + next.position) / 2 : page.index + PAGE_STEP
+  const placed = { ...page, index }
+  await db
+    .updateTable('pages')
+    .set({ position: index, record: toJson({ ...placed, revision: undefined }) })
+    .where('document_id', '=', documentId)
+    .where('id', '=', page.id)
+    .execute()
+  return placed
+}
+
+/** What became of a page */
+interface PageNews {
+  readonly actionPerformed: 'PageAdded' | 'PageUpdated' | 'PageRemoved'
+  readonly pageId?: string
+  readonly page?: PageRecord
+  readonly isPlaced?: boolean
+}
+
 async function carryOut(
   db: Queries,
   documentId: string,
   userId: string,
   { PageId: pageId, CommandType: type, Page: page, CurrentRevision: seen }: PageCommand,
-): Promise<NewEvent | 'known' | null> {
-  const tell = (payload: object): NewEvent => ({
-    target: 'ReceivePageData',
-    audience: { to: 'listeners' },
-    payload: { documentId, ...payload },
-  })
+): Promise<PageNews | 'known' | null> {
   const stored = await db
     .selectFrom('pages')
-    .select(['revision', 'resource_id'])
+    .select(['revision', 'resource_id', 'position'])
     .where('document_id', '=', documentId)
     .where('id', '=', pageId)
     .executeTakeFirst()
@@ -60,13 +93,13 @@ async function carryOut(
     if (!stored) return 'known'
     if (stored.revision !== seen) return null
     await deletePage(db, documentId, pageId)
-    return tell({ actionPerformed: 'PageRemoved', pageId })
+    return { actionPerformed: 'PageRemoved', pageId }
   }
   if (!page || page.id !== pageId) return null
   if (type === 'AddPage') {
     if (stored) return 'known'
     await insertPages(db, documentId, userId, [page])
-    return tell({ actionPerformed: 'PageAdded', page: { ...page, pageId, revision: 1 } })
+    return { actionPerformed: 'PageAdded', page: { ...page, pageId, revision: 1 }, isPlaced: true }
   }
   if (!stored || stored.revision !== seen) return null
   if (page.resourceId !== stored.resource_id) {
@@ -86,7 +119,17 @@ async function carryOut(
     .where('document_id', '=', documentId)
     .where('id', '=', pageId)
     .execute()
-  return tell({ actionPerformed: 'PageUpdated', page: { ...page, pageId, revision } })
+  const isPlaced = page.index !== stored.position
+  return { actionPerformed: 'PageUpdated', page: { ...page, pageId, revision }, isPlaced }
+}
+
+async function toEvent(db: Queries, documentId: string, { isPlaced, page, ...news }: PageNews): Promise<NewEvent> {
+  const placed = page && isPlaced ? await withOwnPlace(db, documentId, page) : page
+  return {
+    target: 'ReceivePageData',
+    audience: { to: 'listeners' },
+    payload: { documentId, ...news, ...(placed && { page: placed }) },
+  }
 }
 
 export const pageRoutes: Routes = {
@@ -98,12 +141,16 @@ export const pageRoutes: Routes = {
     )
     try {
       await changeDocument(call.db, call.access, async (db) => {
-        const events: NewEvent[] = []
+        const { documentId } = call.access
+        const done: PageNews[] = []
         for (const [place, command] of commands.entries()) {
-          const event = await carryOut(db, call.access.documentId, call.caller.id, command)
-          if (!event) throw new Refused(place)
-          if (event !== 'known') events.push(event)
+          const news = await carryOut(db, documentId, call.caller.id, command)
+          if (!news) throw new Refused(place)
+          if (news !== 'known') done.push(news)
         }
+        // Only now: two pages that are exchanged have the same place for a moment.
+        const events: NewEvent[] = []
+        for (const news of done) events.push(await toEvent(db, documentId, news))
         return { result: undefined, events }
       })
     } catch (failure) {

@@ -344,13 +344,15 @@ describe('a document of the server', () => {
   })
 
   it('gives new pages of other people their place', () => {
-    dispatch(pageAddedAction(documentId, apiPage('x', 0, { index: 1500 })))
-    dispatch(pageAddedAction(documentId, apiPage('x', 0, { index: 9000 })))
     const ids = () =>
       pages()
         .map(({ id }) => id.slice(-1))
         .join('')
+    dispatch(pageAddedAction(documentId, apiPage('x', 0, { index: 1500 })))
     expect(ids()).toBe('abxc')
+    // The page is known here already, but the server found its place taken.
+    dispatch(pageAddedAction(documentId, apiPage('x', 0, { index: 9000 })))
+    expect(ids()).toBe('abcx')
     const known = getPageById(`${documentId}x`)(getState())
     if (known) dispatch(pageUpdatedAction(documentId, { ...pageToApi(known, documentId), index: -1 }))
     expect(ids()).toBe('xabc')

@@ -141,6 +141,8 @@ async function exchangeAtOffset(pageKey: PageKey, offset: number, file: AnyDocum
     return
   }
   if (isCloudDocument(document)) {
+    // Pages that several people had added at once may still share a place.
+    if (getPageOrder(page) === getPageOrder(target)) return movePage(pageKey, target.index, file)
     await postPageCommands(document.id, [
       updatePageCommand({ ...page, order: getPageOrder(target) }, document.id),
       updatePageCommand({ ...target, order: getPageOrder(page) }, document.id),
@@ -284,7 +286,14 @@ export const pageAddedAction =
   (documentId: string, apiPage: PageApiRecord): Thunk =>
   () => {
     const pages = requirePages(documentId)
-    if (pages.some(({ id }) => id === apiPage.id)) return
+    const known = pages.find(({ id }) => id === apiPage.id)
+    if (known) {
+      // It was added here, where somebody else has put a page at the same moment: the server gave it another place.
+      const order = apiPage.index ?? getPageOrder(known)
+      if (known.revision === apiPage.revision && order !== getPageOrder(known))
+        updatePageIndex(documentId, { ...known, order })
+      return
+    }
     const page = pageFromApi({ documentId })(apiPage, pages.length)
     const index = pages.filter((other) => getPageOrder(other) <= getPageOrder(page)).length
     addPage(documentId, { ...page, index })
