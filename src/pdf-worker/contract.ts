@@ -471,13 +471,16 @@ export interface PdfSdkService {
   prepareDocumentForTemplate(ref: Ref, pageIndex: number, options?: { flattenAnnotations?: boolean }): Blob
   getPageAnnotations(ref: Ref, pageIndex: number): PageAnnotationsResult
   getPageAnnotationCount(ref: Ref, pageIndex: number): number
+  /** Answers how many markups could not be written: the file lacks them. */
   applyAnnotationsToPage(
     ref: Ref,
     pageIndex: number,
     annotations: readonly EngineAnnotationInput[],
     layers?: LayerRenderOptions | null,
     options?: ApplyAnnotationsOptions,
-  ): void
+  ): number
+  /** Fetches what it takes to write texts, so that it is there without a connection, too. */
+  prepareTexts(): void
 
   getPageDimensions(ref: Ref, pageIndex: number, rotation?: number | null): PageGeometry
   getAllPagesDimensions(ref: Ref): PageGeometry[]

@@ -243,12 +243,12 @@ export async function applyAnnotationsToPage(
   annotations: readonly EngineAnnotationInput[],
   layers?: LayerRenderOptions | null,
   options?: ApplyAnnotationsOptions,
-): Promise<void> {
+): Promise<number> {
   if (!document) {
     throw new PreconditionError('UNEXPECTED_ERROR_DOCUMENT_UNDEFINED', 'No document to write markups into').withData({
       document,
       pageIndex,
     })
   }
-  await applyAnnotationsToEnginePage(document.id, document.page(pageIndex), annotations, layers, options)
+  return applyAnnotationsToEnginePage(document.id, document.page(pageIndex), annotations, layers, options)
 }

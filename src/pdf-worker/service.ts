@@ -7,6 +7,7 @@ import { setFallbackFonts } from '@/engine/fallback-fonts'
 import { pdfium } from '@/engine/loader'
 import { dependencies } from '../../package.json'
 import { setPageViewport } from './annotations/measure-dictionaries'
+import { prepareTexts } from './annotations/text-drawing'
 import { applyBookmarksToDocument, getDocumentBookmarks } from './bookmarks'
 import type {
   BlankDocumentOptions,
@@ -128,6 +129,7 @@ const PDFSDK_SERVICE = {
     }),
   getPageAnnotationCount: onDocument(pages.getPageAnnotationCount),
   applyAnnotationsToPage: onDocument(pages.applyAnnotationsToPage),
+  prepareTexts,
 
   getPageDimensions: onDocument(rasters.getPageDimensions),
   getAllPagesDimensions: onDocument(rasters.getAllPagesDimensions),

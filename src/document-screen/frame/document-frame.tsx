@@ -10,6 +10,7 @@ import { useStoreSelector } from '@/core/store/access'
 import type { DocumentKey } from '@/core/values/document-keys'
 import { DocumentHandleContext } from '@/documents/opening/document-handle'
 import { getDocumentPageIds } from '@/documents/store/pages-slice'
+import { pdfSdkClient } from '@/documents/worker/pdf-sdk-client'
 import { useMessagesBelow } from '@/ui/toasts/bars'
 import {
   ACTIVE_LAYER_BANNER_HEIGHT,
@@ -35,7 +36,12 @@ import { useOpenSearch } from './open-search'
 
 const SearchDrawer = lazyPart(async () => (await import('../search/search-panel')).SearchDrawer)
 
-const fetchWhatOpens = () => [...fetchSidePanels(), ...fetchToolDialogs(), SearchDrawer.load()]
+const fetchWhatOpens = () => [
+  ...fetchSidePanels(),
+  ...fetchToolDialogs(),
+  SearchDrawer.load(),
+  pdfSdkClient.prepareTexts(),
+]
 
 /** The bars that the user wants, as far as the window has room for them */
 function useFurniture(isMobile: boolean, hasBanner: boolean): Furniture {

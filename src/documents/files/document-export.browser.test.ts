@@ -1,7 +1,8 @@
-import { afterEach, beforeEach, describe, expect, it } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { METRIC_IDENTITY } from '@/annotations/measurement/scales'
 import { type AnnotationRecord, isReferenceAnnotation, normalizeAnnotation } from '@/annotations/records'
 import { rectToPath } from '@/core/geometry/path-commands'
+import { setErrorDisplay } from '@/core/storage/tell-user'
 import { getState } from '@/core/store/access'
 import type { DocumentKey } from '@/core/values/document-keys'
 import { EngineDocument } from '@/engine/document'
@@ -168,6 +169,17 @@ describe('an export', () => {
       [undefined],
       [undefined, 20],
     ])
+  })
+
+  it('says which markups the file lacks', async () => {
+    const told = vi.fn()
+    setErrorDisplay(told)
+    vi.spyOn(console, 'error').mockReturnValue()
+    await exportDocumentAs(handle, 'application/pdf', { annotations: [[rectangle()], [rectangle()]] })
+    expect(told).not.toHaveBeenCalled()
+    const withoutPicture = rectangle({ type: 'image' })
+    await exportDocumentAs(handle, 'application/pdf', { annotations: [[rectangle()], [withoutPicture, rectangle()]] })
+    expect(told.mock.calls).toEqual([[expect.stringMatching(/^1 markup on page 2 of .* could not be written/)]])
   })
 
   it('leaves nothing open when it fails on the way', async () => {

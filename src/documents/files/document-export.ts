@@ -4,7 +4,9 @@ import { createDeferred } from '@/core/async/calls'
 import { BadInputError, UnexpectedError } from '@/core/errors'
 import { isImageMimeType, PDF_MIME_TYPE } from '@/core/files/file-types'
 import { encodeImage } from '@/core/images/encode'
+import { tellUser } from '@/core/storage/tell-user'
 import { getState } from '@/core/store/access'
+import { pluralize } from '@/core/values/text'
 import type {
   ApplyAnnotationsOptions,
   EngineBookmarkEntry,
@@ -13,6 +15,7 @@ import type {
   LayerRenderOptions,
 } from '@/pdf-worker/contract'
 import type { UseResource } from '../opening/document-handle'
+import { getDocumentById } from '../store/documents-slice'
 import { findDestinationPage, parsePageHash } from '../store/page-links'
 import type { PageRecord } from '../store/page-records'
 import { getDocumentPageIds, getPageAtIndex } from '../store/pages-slice'
@@ -206,6 +209,20 @@ function bookmarksOfPages(bookmarks: EngineBookmarkInput, positions: ReadonlyMap
   return kept
 }
 
+const MOST_NAMED_PAGES = 5
+
+/** The file is made all the same: one damaged markup must not keep the user from all others. */
+function tellMissingMarkups(id: string | undefined, counts: ReadonlyMap<number, number>): void {
+  if (counts.size === 0) return
+  const { title = 'the document' } = getDocumentById(id)(getState()) ?? {}
+  const count = [...counts.values()].reduce((sum, onPage) => sum + onPage)
+  const named = [...counts.keys()].slice(0, MOST_NAMED_PAGES).map((index) => index + 1)
+  const pages = `${pluralize('page', counts.size)} ${named.join(', ')}${counts.size > named.length ? ' …' : ''}`
+  tellUser(
+    `${count} ${pluralize('markup', count)} on ${pages} of "${title}" could not be written into the file. The document still has ${count === 1 ? 'it' : 'them'}: try again when you are online.`,
+  )
+}
+
 async function fillTarget(
   target: EngineDocumentRef,
   document: AnyDocument,
@@ -246,17 +263,21 @@ async function fillTarget(
   if (!pages && hasOwnPages) await withOwnFile(document, (file) => sdkCopyDocumentProperties(target, file))
 
   const markupOptions = { ...options, hasLayerSupport, includeReferenceAnnotations: true }
+  /** By the page's index */
+  const missing = new Map<number, number>()
   // Only now, for markups may lead to any page.
   for (const [index, position] of positions) {
     const records = annotations?.[index]
     if (records?.length) {
       const exported = withoutHidden(records).map(withLinksInto(positions, target.documentId ?? ''))
-      await sdkApplyAnnotationsToPage(target, position, exported, fileLayers, markupOptions)
+      const count = await sdkApplyAnnotationsToPage(target, position, exported, fileLayers, markupOptions)
+      if (count > 0) missing.set(index, count)
     }
     await setScale(target, position, calibrations?.[index])
   }
   const entries = typeof bookmarks === 'function' ? bookmarks() : bookmarks
   if (entries) await sdkApplyBookmarksToDocument(target, bookmarksOfPages(entries, positions))
+  tellMissingMarkups(document.id, missing)
 }
 
 /** A new document with the pages as the user sees them. Whoever gets it closes it. */

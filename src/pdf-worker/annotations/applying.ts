@@ -107,7 +107,7 @@ async function withoutCounterpart(page: EnginePage): Promise<PdfDictionary[]> {
 
 /**
  * Brings a page in line with its markups, for good: drawings that need them for a moment work on a copy of the page.
- * One markup that fails never stops the others.
+ * One markup that fails never stops the others: it answers how many did.
  */
 export async function applyAnnotationsToEnginePage(
   documentId: string | undefined,
@@ -115,8 +115,8 @@ export async function applyAnnotationsToEnginePage(
   records: readonly EngineAnnotationInput[] | null | undefined,
   layers: LayerRenderOptions | null | undefined,
   options: ApplyAnnotationsOptions = {},
-): Promise<void> {
-  if (!records) return
+): Promise<number> {
+  if (!records) return 0
   const existing = annotationsById(documentId, page)
   const shown = new Set(options.includeReferenceAnnotations ? page.annotations : await withoutCounterpart(page))
   const context: Context = { page, layers: layers ?? null, options, existing, groups: new Map(), shown, flattened: [] }
@@ -135,6 +135,7 @@ export async function applyAnnotationsToEnginePage(
   if (applied.some((record) => record.type === 'documentReference' && isToFlatten(options, record))) {
     await drawBareAnnotations(page)
   }
+  let failed = 0
   for (const record of applied) {
     if (record.type === 'documentDereference') continue
     if (options.hideAnnotationsOfHiddenLayers && stateOf(record)?.isHidden) continue
@@ -144,9 +145,11 @@ export async function applyAnnotationsToEnginePage(
       else await writeRecordToPage(context, record)
     } catch (error) {
       console.error('Writing a markup failed', record.type, error)
+      failed++
     }
   }
   page.annotations = [...shown]
   page.flatten(context.flattened)
   if (options.withGrouping) writeGroupNesting(context.groups)
+  return failed
 }

@@ -57,6 +57,11 @@ export async function prepareTextMeasurement(records: readonly AnnotationRecord[
   return next
 }
 
+/** Loads the font and all code that a text needs; letters of further alphabets bring their fonts when they are written. */
+export async function prepareTexts(): Promise<void> {
+  await placeCaptionLetters('x', { fontSize: 1 })
+}
+
 // ---- lines ----
 
 /** Prepares one line; what it answers draws it from the start of its baseline. Y grows downwards. */
