@@ -5,7 +5,7 @@ import { store } from '@/core/store/store'
 import { GUEST_USER, setCurrentUser } from '@/core/user/current-user'
 import { getDocumentHandle } from '@/documents/opening/document-handle'
 import { documentStore, hasStoredDocument, putDocumentFile } from '@/documents/storage/browser-storage'
-import { getDocumentEntries, setDocument } from '@/documents/store/documents-slice'
+import { changeDocument, getDocumentEntries, setDocument } from '@/documents/store/documents-slice'
 import { pdfDataCache } from '@/documents/worker/open-documents'
 import { sdkGetPageCount } from '@/documents/worker/pdf-worker-client'
 import { samplePdf } from '@/engine/sample-pdf'
@@ -107,18 +107,18 @@ it('gives a document its file back that the browser has thrown away', async () =
   expect(await hasStoredDocument(lost.id)).toBe(true)
 })
 
-it('opens the same file again as the same document, whatever its name, and after its pages have changed', async () => {
+it('opens the same file again as the same document, also once that was renamed and its pages have changed', async () => {
   const bytes = samplePdf([{ content: '0 0 9 9 re f' }])
-  const [first, twice] = await Promise.all([
-    openLocalFile(new File([bytes], 'a.pdf')),
-    openLocalFile(new File([bytes], 'a')),
-  ])
-  expect(twice.id).toBe(first.id)
-  await vi.waitFor(() => expect(getDocumentEntries(getState())[first.id]?.fileHash).toBeDefined())
-  await putDocumentFile(first.id, 'application/pdf', samplePdf([{}, {}]), first.id)
-  expect((await openLocalFile(new File([bytes], 'b.pdf'))).id).toBe(first.id)
+  const open = async (name: string, content = bytes) => (await openLocalFile(new File([content], name))).id
+  const [first, twice, copy] = await Promise.all([open('a.pdf'), open('a.pdf'), open('copy.pdf')])
+  expect(twice).toBe(first)
+  expect(copy).not.toBe(first)
+  await vi.waitFor(() => expect(getDocumentEntries(getState())[first]?.fileHash).toBeDefined())
+  changeDocument(first, { title: 'Mine' })
+  await putDocumentFile(first, 'application/pdf', samplePdf([{}, {}]), first)
+  expect([await open('a.pdf'), await open('copy.pdf')]).toEqual([first, copy])
   // As long, but with another content
   const other = samplePdf([{ content: '0 0 8 8 re f' }])
   expect(other.length).toBe(bytes.length)
-  expect((await openLocalFile(new File([other], 'a.pdf'))).id).not.toBe(first.id)
+  expect(await open('a.pdf', other)).not.toBe(first)
 })

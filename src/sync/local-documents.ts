@@ -178,10 +178,12 @@ export async function createLocalDocument(
 // ---- files that may be known ----
 
 async function isMadeFrom(document: DocumentRecord, file: File, fileHash: string | undefined): Promise<boolean> {
+  // Whoever copies a sheet for each student gives every copy a name: it becomes a document of its own.
+  if ((document.fileName ?? document.title) !== file.name) return false
   const stored = await findStoredFile(document.id)
   const known = document.fileHash ?? (stored && (await hashFile(stored)))
   // The browser may throw a file away and leave its document's markups, which belong to whoever opens the file again.
-  return known ? known === fileHash : !stored && document.title === file.name
+  return known ? known === fileHash : !stored
 }
 
 /** Reads the file only if there is a document that it may belong to. */
@@ -198,7 +200,7 @@ async function findDocumentOf(file: File): Promise<DocumentRecord | undefined> {
 /** What this device keeps of the file changes with its pages. Nobody has to wait for it. */
 async function rememberHash(id: string, file: File): Promise<void> {
   const fileHash = await hashFile(file)
-  if (fileHash) changeDocument(id, { fileHash })
+  if (fileHash) changeDocument(id, { fileHash, fileName: file.name })
 }
 
 /** Whoever opens the same file twice in a row gets the same document, too. */

@@ -67,6 +67,7 @@ export interface DocumentRecord {
   readonly fileSize?: number
   /** Of the file that a document of this device was made from, whatever has become of it since. */
   readonly fileHash?: string | undefined
+  readonly fileName?: string
   readonly pageCount?: number
   readonly thumbnail?: unknown
   readonly thumbnails?: unknown

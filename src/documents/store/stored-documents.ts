@@ -29,6 +29,7 @@ const DOCUMENT_CHECKS: Checks<DocumentRecord> = {
   tags: isListOf(isText),
   fileSize: isNumber,
   fileHash: isText,
+  fileName: isText,
   pageCount: isNumber,
   thumbnail: isAnything,
   thumbnails: isAnything,
