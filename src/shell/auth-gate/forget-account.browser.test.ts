@@ -24,7 +24,7 @@ async function makeDocument(name: string, isCloud: boolean): Promise<void> {
     string,
     string,
   ]
-  setDocument({ id, title: `${name} title`, isCloud, hasRemoteResources: isCloud })
+  setDocument({ id, title: `${name} title`, isCloud, hasRemoteResources: isCloud, uploadedHash: 'theirs' })
   setDocumentPages(id, [{ id: page, index: 0 }])
   setDocumentLayers(id, { [layer]: { id: layer, label: layer, isStatic: false, isPrivate: false } })
   setPageScaleAction({ ...METRIC_IDENTITY, documentId: id, pageId: page })

@@ -49,7 +49,14 @@ const KEPT_UI = ['breakpoint'] as const
 
 const withoutCloud = (documents: DocumentsState): DocumentsState => ({
   ...documents,
-  entries: Object.fromEntries(Object.entries(documents.entries).filter(([, document]) => !isCloudDocument(document))),
+  entries: Object.fromEntries(
+    Object.entries(documents.entries).flatMap(([id, document]) => {
+      if (isCloudDocument(document)) return []
+      // An upload that was cut off must not go on into the account of whoever signs in next.
+      const { status: _status, uploadedHash: _hash, isUploading: _uploading, ...kept } = document
+      return [[id, kept]]
+    }),
+  ),
 })
 
 documentsSlice.handleExternalAction(clearUserData, (state) => {
