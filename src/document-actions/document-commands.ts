@@ -6,6 +6,7 @@ import { joinList, pluralize } from '@/core/values/text'
 import { restoreDocumentsAction } from '@/documents/operations/trash'
 import { type DocumentRecord, isCloudDocument, isDocumentDeleted } from '@/documents/store/document-records'
 import { getDocumentById } from '@/documents/store/documents-slice'
+import { explainTooLarge } from '@/services/uploads'
 import { getAppDialogs } from '@/ui/app-dialogs'
 import type { Command } from '@/ui/commands/command'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
@@ -57,10 +58,10 @@ async function uploadDocuments(
   }
 }
 
-const explainUpload: DocumentCommand['explainFailure'] = (context) => {
+const explainUpload: DocumentCommand['explainFailure'] = (context, failure) => {
   const left = findDocuments(getState(), context).filter((document) => !isCloudDocument(document))
   const titles = joinList(left.map(({ title }) => `"${title}"`))
-  return `${titles} could not be uploaded, and ${left.length === 1 ? 'is' : 'are'} still on this device. Try again.`
+  return `${titles} could not be uploaded, and ${left.length === 1 ? 'is' : 'are'} still on this device. ${explainTooLarge(failure) ?? 'Try again.'}`
 }
 
 const openShareDialog = (documentId: string, view: 'invite' | 'users'): void =>

@@ -1,10 +1,12 @@
 import { addBreadcrumb } from '@/core/diagnostics/crash-reporting'
-import { NetworkRequestError } from '@/core/errors'
+import { hasStatus, NetworkRequestError } from '@/core/errors'
 import type { RouteParams } from '@/core/navigation/routes'
 import type { RootState } from '@/core/store/root-state'
 import { defineStore } from '@/core/store/slices'
 import { store } from '@/core/store/store'
+import { GB } from '@/core/values/numbers'
 import { ownValue } from '@/core/values/records'
+import { formatBytes } from '@/core/values/sizes'
 import { toUploadError, uploadFile } from './upload-requests'
 
 /** Further fields of the request stand beside these. */
@@ -77,6 +79,15 @@ export interface FileUploadOptions {
   onSuccess?(responseText: string): void
   onProgress?(part: number): void
 }
+
+/** The server refuses files that are larger. */
+export const MOST_UPLOAD_BYTES = GB
+
+/** Nothing, where it may help to try again. */
+export const explainTooLarge = (failure: unknown): string | undefined =>
+  hasStatus(failure, 413)
+    ? `It is larger than the ${formatBytes(MOST_UPLOAD_BYTES, 1024)} that a document in the cloud can have.`
+    : undefined
 
 const aborters = new Map<string, () => void>()
 

@@ -1,13 +1,15 @@
 import { expect, test, vi } from 'vitest'
 import { HttpError, NetworkRequestError } from '@/core/errors'
 import { store } from '@/core/store/store'
+import { findStoredFile } from '@/documents/storage/browser-storage'
 import { findDocument } from '@/documents/store/documents-slice'
 import { samplePdf } from '@/engine/sample-pdf'
 import { createDocumentRequest } from '@/services/document-requests'
-import { fileUploadCreate } from '@/services/uploads'
+import { explainTooLarge, fileUploadCreate } from '@/services/uploads'
 import { findInterruptedUploads, uploadDocumentAction } from './cloud-upload'
 import { createLocalDocument, createLocalDocumentHandle } from './local-documents'
 
+vi.mock('@/documents/storage/browser-storage', { spy: true })
 vi.mock('@/services/document-requests', { spy: true })
 vi.mock(import('@/services/uploads'), async (load) => ({ ...(await load()), fileUploadCreate: vi.fn() }))
 
@@ -40,4 +42,15 @@ test('an upload goes on by itself after a lost connection, not after a refusal',
     await expect(uploadDocumentAction({ id, document })).rejects.toBe(failure)
     expect(findInterruptedUploads().map((known) => known.id)).toEqual(interrupted)
   }
+})
+
+test('a file that is too large for the server is called so, and none of it is read or sent', async () => {
+  const { id, document } = await newDocument()
+  vi.mocked(fileUploadCreate).mockClear()
+  vi.mocked(fileUploadCreate).mockImplementationOnce(async ({ file }) => void (await file))
+  vi.mocked(findStoredFile).mockResolvedValueOnce({ size: 2 ** 30 + 1 } as Blob)
+  const failure = await uploadDocumentAction({ id, document }).catch((reason) => reason)
+  expect(explainTooLarge(failure)).toContain('1GB')
+  expect(fileUploadCreate).toHaveBeenCalledOnce()
+  expect(findDocument(id)).toMatchObject({ isCloud: false, isUploading: false })
 })

@@ -1,7 +1,7 @@
 import type { MeasurementScale } from '@/annotations/measurement/scales'
 import { type AnnotationRecord, isOnlyInFile, unwrapReference } from '@/annotations/records'
 import { addBreadcrumb } from '@/core/diagnostics/crash-reporting'
-import { hasStatus, isPassingFailure, UnexpectedError } from '@/core/errors'
+import { HttpError, hasStatus, isPassingFailure, UnexpectedError } from '@/core/errors'
 import { hashFile } from '@/core/files/file-hash'
 import { dispatch, getState } from '@/core/store/access'
 import { getCurrentUser, isGuestUserId } from '@/core/user/current-user'
@@ -16,6 +16,7 @@ import { addDocumentTagsAction } from '@/documents/operations/document-edits'
 import { fetchDocumentAction } from '@/documents/operations/document-fetching'
 import { uploadLayersAction } from '@/documents/operations/layer-operations'
 import { putPageCalibration } from '@/documents/operations/page-scale-requests'
+import { findStoredFile } from '@/documents/storage/browser-storage'
 import { type BookmarkRecord, selectDocumentBookmarks } from '@/documents/store/bookmarks'
 import { DOCUMENT_STATUS, type DocumentRecord, type FileSource } from '@/documents/store/document-records'
 import { changeDocument, getDocumentById, getDocumentEntries, setDocument } from '@/documents/store/documents-slice'
@@ -26,7 +27,7 @@ import { getDocumentPages, setCloudAnnotationsStatus } from '@/documents/store/p
 import { saveDocumentFile } from '@/documents/worker/pdf-worker-client'
 import { createDocumentRequest, deleteDocumentPermanently } from '@/services/document-requests'
 import { resourcePath } from '@/services/endpoints'
-import { fileUploadCreate } from '@/services/uploads'
+import { fileUploadCreate, MOST_UPLOAD_BYTES } from '@/services/uploads'
 import { postBulkAnnotationCommands } from './markup-requests'
 import { buildCommandBatch } from './server-annotations/outgoing-commands'
 
@@ -53,19 +54,22 @@ export const findInterruptedUploads = (): DocumentRecord[] =>
 
 /** The local copy becomes what the server has: markups of the file are known by names that both give them. */
 async function uploadFile({ id, title = '', document }: DocumentUpload): Promise<void> {
+  const sendFile = (file: File | Promise<never>) =>
+    fileUploadCreate({ id, kind: CLOUD_DOCUMENT_UPLOAD_KIND, path: resourcePath, params: { resourceId: id }, file })
+  const { size = 0 } = (await findStoredFile(id)) ?? {}
+  // Nobody waits for gigabytes that the server refuses: the list of uploads says so at once.
+  if (size > MOST_UPLOAD_BYTES) await sendFile(Promise.reject(new HttpError(413, 'Content Too Large', undefined)))
   const file = await getPreparedDocumentFile(document, title || 'Document.pdf')
   const hash = await hashFile(file)
   if (hash && getDocumentById(id)(getState())?.uploadedHash === hash) return
   await saveDocumentFile(id, file)
-  const send = () =>
-    fileUploadCreate({ id, kind: CLOUD_DOCUMENT_UPLOAD_KIND, path: resourcePath, params: { resourceId: id }, file })
   try {
-    await send()
+    await sendFile(file)
   } catch (failure) {
     if (!hasStatus(failure, 409)) throw failure
     // An earlier attempt got further, and the pages were changed since. Nobody has seen that document yet.
     await deleteDocumentPermanently({ documentId: id })
-    await send()
+    await sendFile(file)
   }
   changeDocument(id, { uploadedHash: hash })
 }

@@ -3,7 +3,7 @@ import { HttpError } from '@/core/errors'
 import { useStoreSelector } from '@/core/store/access'
 import { DOCUMENT_STATUS, type DocumentRecord } from '@/documents/store/document-records'
 import { getDocumentEntries } from '@/documents/store/documents-slice'
-import { type FileUpload, getFileUploads } from '@/services/uploads'
+import { explainTooLarge, type FileUpload, getFileUploads } from '@/services/uploads'
 import { getAppTranslation } from '@/ui/messages/lookup'
 
 type UploadState = 'waiting' | 'sending' | 'syncing' | 'done' | 'failed'
@@ -28,6 +28,8 @@ export interface UploadGroup {
 const REASONS = ['invalidPDF', 'passwordRequired', 'processingFailed'] as const
 
 function explain({ error }: FileUpload, document: DocumentRecord | undefined): string {
+  const tooLarge = explainTooLarge(error)
+  if (tooLarge) return `${tooLarge} It stays on this device.`
   const answer = HttpError.is(error) ? String(error.body) : String(JSON.stringify(error))
   const reason = REASONS.find((type) => answer.includes(`"type":"${type}"`))
   if (reason) return getAppTranslation(`uploads.${reason}`)
