@@ -4,6 +4,7 @@ import { TOOL_CATALOGUE } from '@/annotations/tool-catalogue'
 import { addToolbar, addTools, favoriteToolbarsStore } from '@/canvas/toolbox/favorite-toolbars'
 import { GUEST_TOOLBAR_ID } from '@/canvas/toolbox/toolbar-changes'
 import { getState } from '@/core/store/access'
+import { selectUserLocalSetting } from '@/core/user/current-user'
 import { setDocument } from '@/documents/store/documents-slice'
 import { find, mount, nextFrame } from '@/ui/kit/mount'
 import { realInput } from '@/ui/kit/real-input'
@@ -64,16 +65,22 @@ test('keys move it, and a click folds it until it is wanted again', async () => 
   await expect.element(handle()).toBeVisible()
 })
 
-test('a click folds it, too, when the hand slips a little', async () => {
+test('a click folds it and brings it back, also when the hand slips a little', async () => {
   mount(screen(1200))
+  const folded = page.getByRole('button', { name: 'Show favorite tools' })
+  async function clickSlipping(button: typeof folded) {
+    await expect.element(button).toBeVisible()
+    const { x, y } = button.element().getBoundingClientRect()
+    await realInput.mouse('down', [x + 9, y + 9])
+    await realInput.mouse('move', [x + 14, y + 10])
+    await nextFrame()
+    await realInput.mouse('up', [x + 14, y + 10])
+  }
+  await clickSlipping(handle())
+  await clickSlipping(folded)
   await expect.element(handle()).toBeVisible()
-  const { x, y } = handle().element().getBoundingClientRect()
-  await realInput.mouse('down', [x + 9, y + 9])
-  await realInput.mouse('move', [x + 14, y + 10])
-  await nextFrame()
-  await realInput.mouse('up', [x + 14, y + 10])
-  await expect.element(page.getByRole('button', { name: 'Show favorite tools' })).toBeVisible()
   expect(selectToolbarPlacement(getState())).toBe('right')
+  expect(selectUserLocalSetting('toolbarPosition')(getState())).toBeUndefined()
 })
 
 test('without room at its edge, it folds by itself', async () => {

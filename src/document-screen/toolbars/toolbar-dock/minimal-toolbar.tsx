@@ -10,7 +10,7 @@ import { hasFields, isNumber } from '@/core/values/checks'
 import { clamp } from '@/core/values/numbers'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
-import { DragAndDrop } from '@/ui/kit/drag/drag-and-drop'
+import { DragAndDrop, isClickSlip } from '@/ui/kit/drag/drag-and-drop'
 import { useRightSlotInset } from '../../panels/floating-card'
 import { FavoriteGlyph } from './favorite-glyph'
 
@@ -83,6 +83,7 @@ export function MinimalToolbar({ ref, corner, onExtend }: MinimalToolbarProps) {
         onStop={(_event, moved) => {
           cancelAnimationFrame(frame.current)
           if (!moved) return
+          if (isClickSlip(moved)) return place(start.current)
           place(addPoints(start.current, moved))
           dispatch(setUserLocalSetting(POSITION_KEY, offset.current))
         }}

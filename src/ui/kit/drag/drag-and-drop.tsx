@@ -30,8 +30,8 @@ export interface DragAndDropProps extends Omit<ComponentProps<'div'>, keyof Drag
   lazyStart?: boolean | number
 }
 
-/** Pixels by which a hand slips that only clicks. Beyond them, a lazy drag begins. */
-export const CLICK_SLIP = 6
+/** Whether a hand that moved so far may only have clicked. Beyond that, a lazy drag begins. */
+export const isClickSlip = ({ x, y }: Point): boolean => Math.max(Math.abs(x), Math.abs(y)) <= 6
 const LONG_PRESS_MS = 1000
 
 interface Drag extends DragHandlers {
@@ -57,8 +57,7 @@ function followPointer(press: PointerEvent, element: HTMLElement, drag: { readon
     event.preventDefault()
     const last = moved ?? ORIGIN
     moved = subtractPoints(mouseClientPoint(event), anchor)
-    const isFar = Math.max(Math.abs(moved.x), Math.abs(moved.y)) > CLICK_SLIP
-    if (isFar && event.pointerType !== 'touch') start()
+    if (!isClickSlip(moved) && event.pointerType !== 'touch') start()
     if (!pointsEqual(moved, last)) drag.current.onMove?.(moved, subtractPoints(moved, last), event)
   }
   function stop(event: PointerEvent) {

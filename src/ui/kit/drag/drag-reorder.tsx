@@ -17,7 +17,7 @@ import { UnexpectedError } from '@/core/errors'
 import { ORIGIN } from '@/core/geometry/points'
 import { refCurrent } from '@/core/hooks/refs'
 import { useLatestRef } from '@/core/hooks/values'
-import { CLICK_SLIP, DragAndDrop, type DragAndDropProps } from './drag-and-drop'
+import { DragAndDrop, type DragAndDropProps, isClickSlip } from './drag-and-drop'
 import { type DraggedItem, type ReorderContainer, ReorderDrag, type ReorderHandlers } from './reorder-drag'
 
 const ContainerContext = createContext<ReorderContainer | null>(null)
@@ -145,7 +145,7 @@ function useHeldItem(latestFields: Required<ItemFields>) {
       onMove: (moved) => drag.current?.move(moved),
       onStop(event, moved = ORIGIN) {
         if (event.type === 'pointercancel') return cancel()
-        if (drag.current && Math.hypot(moved.x, moved.y) > CLICK_SLIP) swallowClick()
+        if (drag.current && !isClickSlip(moved)) swallowClick()
         const dropped = drag.current
         drag.current = undefined
         dropped?.drop(placeholder.current).then(() =>
