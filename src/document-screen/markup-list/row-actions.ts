@@ -138,13 +138,15 @@ export function createRowActions({ documentKey, document, viewport }: ListPlace)
       if (!viewport) return
       const scale = viewport.getTargetScale()
       const getScale: ScaleChoice = (width, height) => Math.min(width, height, scale)
-      viewport.viewer.go({
+      const target = {
         index: pageKey.page - 1,
         annotations,
         noHighlight: true,
         // What can be seen as a whole keeps its size.
         ...(!wasSelected && { getScale, boxViewportRatio: 10 }),
-      })
+      }
+      // The card with the properties opens first: what is shown must lie beside it.
+      setTimeout(() => viewport.viewer.go(target))
     },
   }
 }
