@@ -1,5 +1,6 @@
 import { Submenu } from '@/ui/commands/command-menu'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
+import { QlIcon } from '@/ui/icons/ql-icon'
 import { IconButton } from '@/ui/kit/button/icon-button'
 import { DropdownMenu } from '@/ui/kit/menu'
 import { columnLabel, MARKUP_LIST_COLUMNS, type MarkupColumn } from './columns'
@@ -66,6 +67,12 @@ function AdvancedOptions({ groupBy, isCombined, onReset }: Omit<ListOptionsProps
               onCheckedChange={() => void toggleColumnVisibility(column.id)}
             >
               {columnLabel(column, isCombined)}
+              {isGrouped && (
+                <>
+                  <QlIcon icon={ICON_DEFINITIONS.lock} width={10} />
+                  <QlIcon icon={ICON_DEFINITIONS.check} className="ml-auto" />
+                </>
+              )}
             </DropdownMenu.MenuItem>
           )
         })}
