@@ -138,7 +138,7 @@ export function PageScaleForm({ pageKey, prefill, onSubmit, onCancel }: PageScal
             )}
           </div>
           {applyTo === 'choose' && (
-            <Section title="Pages" error={values.pageRange ? errors.pageRange : undefined}>
+            <Section title="Pages" error={errors.pageRange}>
               <Input
                 aria-label="Pages"
                 outline
@@ -146,7 +146,7 @@ export function PageScaleForm({ pageKey, prefill, onSubmit, onCancel }: PageScal
                 autoFocus
                 placeholder="e.g. 1-5, 1, 10"
                 value={values.pageRange}
-                error={values.pageRange ? errors.pageRange : undefined}
+                error={errors.pageRange}
                 onValueChange={(value) => change({ pageRange: String(value) })}
               />
             </Section>
