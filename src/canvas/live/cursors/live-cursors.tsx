@@ -1,7 +1,7 @@
 import { useEffect, useLayoutEffect, useMemo, useState } from 'react'
 import { getUserFullName, isNameless } from '@/account/profile'
 import { useStoreSelector } from '@/core/store/access'
-import { contrastTextColor } from '@/core/values/colors'
+import { smallTextColor } from '@/core/values/colors'
 import { getDocumentUsers } from '@/documents/store/documents-slice'
 import { type PresenceSettings, usePresence, usePresenceSettings, type Viewer, viewerCame } from '@/sync/presence'
 import { userInitials } from '@/ui/kit/avatar'
@@ -34,7 +34,7 @@ function LiveCursor({ player, name, color, isOnTop }: CursorProps) {
       {name && (
         <span
           className="absolute top-[17px] left-[11px] whitespace-nowrap rounded-sm px-1.5 py-0.5 text-2xs font-medium"
-          style={{ backgroundColor: color, color: contrastTextColor({ color }) }}
+          style={{ backgroundColor: color, color: smallTextColor(color) }}
         >
           {name.length > LONGEST_NAME ? `${name.slice(0, LONGEST_NAME)}...` : name}
         </span>

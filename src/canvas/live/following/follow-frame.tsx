@@ -1,6 +1,6 @@
 import { getUserFullName } from '@/account/profile'
 import { getState, useStoreSelector } from '@/core/store/access'
-import { contrastTextColor } from '@/core/values/colors'
+import { smallTextColor } from '@/core/values/colors'
 import { getDocumentUsers } from '@/documents/store/documents-slice'
 import { findMyPresentingUser, getPresence, stopFollowing, stopPresenting, usePresence } from '@/sync/presence'
 import { usePersonColor } from '@/ui/kit/person-color'
@@ -34,7 +34,7 @@ export function FollowFrame({ documentId }: { readonly documentId: string }) {
     >
       <div
         className="pointer-events-auto absolute top-0 right-0 flex h-7 items-center gap-2 rounded-bl-md px-3 text-sm font-semibold"
-        style={{ backgroundColor: color, color: contrastTextColor({ color }) }}
+        style={{ backgroundColor: color, color: smallTextColor(color) }}
       >
         {following && !presenting && <span className="max-w-60 truncate">{name}</span>}
         {following && presenting && <span className="truncate">{`${followingText} ${name} ${whilePresenting}`}</span>}
