@@ -3,6 +3,7 @@ import { LINK_STYLES, type LinkStyle } from '@/annotations/vocabulary'
 import type { EditedProperties } from '@/documents/annotations/collection'
 import { Field } from '@/ui/kit/property-panel'
 import { getEditorTranslation } from '@/ui/messages/lookup'
+import { cx } from '@/ui/style/class-names'
 import { ColorControl } from './color-controls'
 import { isMixed, useProperty, usePropertySource } from './property-source'
 import { PropertyGroup } from './stroke-style-pickers'
@@ -117,20 +118,23 @@ export function HyperlinkPanel() {
   return (
     <>
       <LinkStylePicker />
-      <div className="relative flex flex-col gap-3" inert={isPlain}>
-        <ColorControl group="link" />
-        <OpacityControl group="link" />
-        <ThicknessControl
-          group="link"
-          min={isPlain ? 0 : 0.5}
-          max={5}
-          inputMax={5}
-          step={1}
-          scale={WIDTHS.slice(0, -1)}
-          options={WIDTHS}
-        />
+      <div className="relative">
+        {/* Keeps its room */}
+        <div className={cx('flex flex-col gap-3', isPlain && 'invisible')}>
+          <ColorControl group="link" />
+          <OpacityControl group="link" />
+          <ThicknessControl
+            group="link"
+            min={isPlain ? 0 : 0.5}
+            max={5}
+            inputMax={5}
+            step={1}
+            scale={WIDTHS.slice(0, -1)}
+            options={WIDTHS}
+          />
+        </div>
         {isPlain && (
-          <div className="absolute inset-0 flex flex-col items-center justify-center bg-back-100/98 text-center">
+          <div className="absolute inset-0 flex flex-col items-center justify-center text-center">
             <b className="text-sm">{getEditorTranslation('canvas.toolProperty.hyperlink.style.none.title')}</b>
             <span className="text-xs text-fore-200">
               {getEditorTranslation('canvas.toolProperty.hyperlink.style.none.description')}
