@@ -8,7 +8,7 @@ import type { DocumentKey } from '@/core/values/document-keys'
 import { TooltipGroup } from '@/ui/kit/tooltip'
 import { useMessagesBelow } from '@/ui/toasts/bars'
 import { AnonymousAccessDocumentBanner } from '../notices/anonymous-access-banner'
-import { useCoveredWidth } from '../panels/grid/canvas-layout'
+import { useCoveredHeight, useCoveredWidth } from '../panels/grid/canvas-layout'
 import { isLiveDocument } from '../route/live-document'
 import { PageScaleDialog } from '../scales/page-scale-dialog/page-scale-dialog'
 import { CalibrationBanner } from '../scales/scale-bar/calibration-banner'
@@ -65,7 +65,10 @@ export function FloatingControls({ documentKey }: PartProps) {
   const [corner, setCorner] = useState<HTMLElement | null>(null)
   useFetchedLater(fetchFavorites)
   return (
-    <div className="relative flex min-h-0 flex-1 flex-col">
+    <div
+      className="relative flex min-h-0 flex-1 flex-col transition-[padding] duration-200"
+      style={{ paddingBottom: useCoveredHeight() }}
+    >
       {isLive && (
         <Suspense>
           <FollowFrame documentId={documentKey.documentId} />

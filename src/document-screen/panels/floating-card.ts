@@ -5,9 +5,11 @@ import { canvasPanelLayoutStore } from './panel-layout'
 // A card over the pages keeps clear of what else floats there, and the favourites keep clear of the card. Both ask the
 // page itself where things are: toolbars can be dragged and hidden.
 
-/** What floats over the pages stands in this grid; its lowest row may reach below the card. */
+/** What floats over the pages stands in this grid; its first and last rows may reach into the card's column. */
 const FLOATING_GRID_SELECTOR = '[data-floating-grid]'
-const LOWEST_ROW = ['bottom', 'bottom-left', 'bottom-right'].map((name) => `[data-floating-slot="${name}"]`).join()
+const slots = (...names: readonly string[]) => names.map((name) => `[data-floating-slot="${name}"]`).join()
+const FIRST_ROW = slots('top', 'top-right')
+const LAST_ROW = slots('bottom', 'bottom-left', 'bottom-right')
 const UTILITY_BAR = '[data-utility-bar]'
 
 /** The first match, followed as elements come and go */
@@ -48,15 +50,18 @@ function measureCardInsets(grid: Element, cardWidth: number): CardInsets {
   const { top, right, bottom } = grid.getBoundingClientRect()
   const padding = rightPadding(grid)
   const cardLeft = right - padding - cardWidth
+  const inTheWay = (row: string) =>
+    [...grid.querySelectorAll(row)]
+      .flatMap((slot) => [...slot.children].flatMap(visibleBoxes))
+      .filter((box) => box.right > cardLeft)
   const bar = document.querySelector(UTILITY_BAR)?.getBoundingClientRect()
-  const slots = [...grid.querySelectorAll(LOWEST_ROW)]
-  const boxes = slots.flatMap((slot) => [...slot.children].flatMap(visibleBoxes))
-  const inTheWay = [...boxes, ...(bar ? [bar] : [])].filter((box) => box.right > cardLeft)
-  const canvas = grid.closest('[data-canvas-grid-area="canvas"]')?.getBoundingClientRect()
+  const canvas = (grid.closest('[data-canvas-grid-area="canvas"]') ?? grid).getBoundingClientRect()
+  const begin = Math.max(top, ...inTheWay(FIRST_ROW).map((box) => box.bottom))
+  const end = Math.min(bottom, bar?.top ?? bottom, ...inTheWay(LAST_ROW).map((box) => box.top))
   return {
-    top: Math.max(0, canvas ? top - canvas.top : 0),
+    top: begin - canvas.top,
     right: Math.max(0, padding - FLOATING_GRID_GAP),
-    bottom: Math.max(0, ...inTheWay.map((box) => bottom - box.top)),
+    bottom: canvas.bottom - end,
   }
 }
 
@@ -75,7 +80,7 @@ export function useFloatingCardInsets(isEnabled: boolean, cardWidth: number): Ca
     const sizes = new ResizeObserver(update)
     const observe = () => {
       sizes.disconnect()
-      for (const element of [grid, ...grid.querySelectorAll(LOWEST_ROW)]) sizes.observe(element)
+      for (const element of [grid, ...grid.querySelectorAll(`${FIRST_ROW},${LAST_ROW}`)]) sizes.observe(element)
     }
     const children = new MutationObserver(() => {
       observe()

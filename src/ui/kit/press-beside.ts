@@ -15,6 +15,9 @@ const BELONGS = [
   '[data-slot-resize-handle]',
   '[data-hover-card]',
   '[data-footer]',
+  // They have moved aside, and would move back under the finger.
+  '[data-utility-bar]',
+  '[data-floating-slot]',
   '[data-panel-container]',
 ].join()
 

@@ -94,8 +94,10 @@ export function useCanvasGrid(): CanvasLayout {
   return layout
 }
 
-/** How much of the pages' left side is under a panel that lies over them */
-export function useCoveredWidth(): number {
-  const left = useContext(CanvasGridContext)?.slots.left
-  return left?.panelId && !left.pinned && !left.collapsed ? left.pixelSize : 0
+/** How much of the pages is under a panel that lies over them from this side */
+function useCovered(slot: 'left' | 'bottom'): number {
+  const size = useContext(CanvasGridContext)?.slots[slot]
+  return size?.panelId && !size.pinned && !size.collapsed ? size.pixelSize : 0
 }
+export const useCoveredWidth = () => useCovered('left')
+export const useCoveredHeight = () => useCovered('bottom')

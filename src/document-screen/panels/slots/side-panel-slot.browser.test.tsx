@@ -19,12 +19,13 @@ const FURNITURE = {
   headerHeight: 0,
   sidebarWidth: 0,
   toolbarHeight: 38,
-  utilityBarHeight: 0,
+  utilityBarHeight: 36,
   bannerHeight: 0,
   rightDockInset: 0,
   mobileFooterHeight: 0,
 }
 const documentKey = { documentId: 'plan' }
+const undo = vi.fn()
 
 beforeEach(async () => {
   await page.viewport(1200, 700)
@@ -33,6 +34,11 @@ beforeEach(async () => {
   mount(
     <CanvasGrid panelRegistry={PANELS} isMobile={false} furniture={FURNITURE}>
       <CanvasGridArea name="canvas" />
+      <CanvasGridArea name="utility">
+        <button type="button" data-utility-bar="" className="size-full" onClick={undo}>
+          Undo
+        </button>
+      </CanvasGridArea>
       <SidePanelSlot name="left" documentKey={documentKey} />
       <SidePanelSlot name="bottom" documentKey={documentKey} />
     </CanvasGrid>,
@@ -82,6 +88,22 @@ test('a panel over the pages folds to its edge, unfolds, and closes with a press
   await realInput.mouse('up', [800, 300])
   await vi.waitFor(() => expect(isOpen('Layers')).toBe(false))
 })
+
+test.each([
+  ['left', 'layers', 'Layers'],
+  ['bottom', 'annotationsHistory', 'Annotation History'],
+] as const)(
+  'the bar below the pages can be used while a panel at the %s lies over them',
+  async (slot, panelId, label) => {
+    layout.openPanel({ slot, panelId })
+    await vi.waitFor(() => expect(isOpen(label)).toBe(true))
+    undo.mockClear()
+    await page
+      .getByRole('button', { name: 'Undo' })
+      .click({ position: slot === 'left' ? { x: 1100, y: 10 } : { x: 9, y: 9 } })
+    expect([undo.mock.calls.length, isOpen(label)]).toEqual([1, true])
+  },
+)
 
 test('a panel goes to another side by its menu, and two share a slot', async () => {
   layout.openPanel({ slot: 'left', panelId: 'annotationsHistory', pinned: true })

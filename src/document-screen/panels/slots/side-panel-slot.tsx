@@ -19,11 +19,11 @@ const ANCHOR = { left: 'inset-y-0 left-0', right: 'inset-y-0 right-0', bottom: '
 const LINE = { left: 'border-r', right: 'border-l', bottom: 'border-t' } as const
 const ENTER = { left: 'slideRightQuick', right: 'slideLeftQuick', bottom: 'slideTopQuick' } as const
 
-/** Over the pages, from the toolbar down to the end of the window */
+/** Over the pages: at the sides from the toolbar down to the end of the window, below between the bars */
 const OVERLAY: Readonly<Record<SlotName, CSSProperties>> = {
   left: { gridColumn: 1, gridRow: '1 / -1' },
   right: { gridColumn: 3, gridRow: '1 / -1' },
-  bottom: { gridArea: 'bottom' },
+  bottom: { gridArea: 'canvas' },
 }
 
 interface SlotProps {
