@@ -57,6 +57,9 @@ test('a box that is gone to lies beside an open panel', () => {
   viewport.setCovered({ ...sides(), left: 600 })
   viewport.goTo({ box: { left: 100, top: 100, right: 200, bottom: 150 } }, AT_ONCE)
   expect(view(viewport)).toEqual([4, 200, -250])
+  viewport.setCovered({ bottom: 300 })
+  viewport.goTo({ box: { left: 100, top: 100, right: 200, bottom: 150 } }, AT_ONCE)
+  expect(view(viewport)).toEqual([4, 200, -400])
 })
 
 test('what was moved out from behind a panel goes back once the panel is closed', () => {

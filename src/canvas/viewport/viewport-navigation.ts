@@ -120,14 +120,15 @@ export class ViewportNavigation extends ViewportMotion {
   /** When less of the scene is covered, what came out from behind that glides back, and leaves no emptiness there. */
   setCovered(sides: Partial<Sides>): void {
     const covered = { ...this.covered, ...sides }
-    const { top, left, right } = this.covered
+    const { top, left, right, bottom } = this.covered
     this.covered = covered
     if (!this.currentTransformation) return
     const target = this.getTargetTransformation()
     const [scale, , , , x, y] = this.getBoundTransformation(target)
     const filled = this.#withoutEmptiness(target)
     const isWider = covered.left < left || covered.right < right
-    const bound: SceneMatrix = [scale, 0, 0, scale, isWider ? filled[4] : x, covered.top < top ? filled[5] : y]
+    const isHigher = covered.top < top || covered.bottom < bottom
+    const bound: SceneMatrix = [scale, 0, 0, scale, isWider ? filled[4] : x, isHigher ? filled[5] : y]
     if (!sameZoomAndOffset(target, bound)) this.animateTransform(bound, {}, BY_ITSELF)
   }
 
@@ -220,9 +221,9 @@ export class ViewportNavigation extends ViewportMotion {
 
   /** What is looked at shouldn't lie behind an open panel, unless that leaves hardly any room beside it. */
   #uncoveredBox(): EdgeRect<'view'> {
-    const { top, left, right } = this.covered
+    const { top, left, right, bottom } = this.covered
     const box = this.getViewBox()
-    const view = { ...box, top: box.top + top }
+    const view = { ...box, top: box.top + top, bottom: box.bottom - bottom }
     const free = { ...view, left: view.left + left, right: view.right - right }
     return rectWidth(free) > rectWidth(view) / 4 ? free : view
   }

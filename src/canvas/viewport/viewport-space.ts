@@ -226,7 +226,7 @@ export class ViewportSpace {
     return {
       left: Math.max(x.min - this.covered.right, view.left - kept.left),
       right: Math.min(x.max + this.covered.left, view.right - kept.right),
-      top: Math.max(y.min, view.top - kept.top),
+      top: Math.max(y.min - this.covered.bottom, view.top - kept.top),
       bottom: Math.min(y.max + this.covered.top, view.bottom - kept.bottom),
     }
   }

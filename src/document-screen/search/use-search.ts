@@ -39,8 +39,8 @@ function placeOf(box: EdgeRect<'page'>, pageIndex: number, viewport: ViewportIns
     Math.max(0, covered.left && covered.left + BESIDE_PANEL - start) ||
     Math.min(0, covered.right && view.width - covered.right - BESIDE_PANEL - end)
   const point = isWide ? centre : transformPoint({ ...transformPoint(centre, matrix), x: middle }, invertMatrix(matrix))
-  // On phones, the search lies over the upper part of the pages.
-  return { point, left: -hidden / scale, top: -covered.top / 2 / scale }
+  // On phones, the search lies over the upper part of the pages; the list of markups can lie over the lower one.
+  return { point, left: -hidden / scale, top: (covered.bottom - covered.top) / 2 / scale }
 }
 
 /** Brings a hit into view; with a zoom, also close to the reader. */

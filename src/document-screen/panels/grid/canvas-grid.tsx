@@ -57,10 +57,10 @@ const LEAST_WIDTH = 320
 /** Panels that aren't pinned lie over the pages. */
 function useCoveredSides({ slots, isMobile, canvasWidth }: CanvasLayout): void {
   const viewport = useViewport()
-  const coverOf = ({ pinned, collapsed, pixelSize }: SlotSize) =>
-    pinned || collapsed || (isMobile && canvasWidth - pixelSize < LEAST_WIDTH) ? 0 : pixelSize
-  const [left, right] = [coverOf(slots.left), coverOf(slots.right)]
-  useEffect(() => viewport?.setCovered({ left, right }), [viewport, left, right])
+  const coverOf = ({ pinned, collapsed, pixelSize }: SlotSize) => (pinned || collapsed ? 0 : pixelSize)
+  const widthOf = (slot: SlotSize) => (isMobile && canvasWidth - slot.pixelSize < LEAST_WIDTH ? 0 : coverOf(slot))
+  const [left, right, bottom] = [widthOf(slots.left), widthOf(slots.right), coverOf(slots.bottom)]
+  useEffect(() => viewport?.setCovered({ left, right, bottom }), [viewport, left, right, bottom])
 }
 
 /**

@@ -118,7 +118,7 @@ function findPlace({ element, viewport, annotations, page, furniture }: Surround
     left: container.left + view.left + covered.left,
     top: container.top + view.top,
     right: container.left + view.right - covered.right,
-    bottom: container.top + view.bottom,
+    bottom: container.top + view.bottom - covered.bottom,
   }
   return placePopoverNearTarget({ target, bounds, size, avoid })
 }
