@@ -39,6 +39,12 @@ const ERRORS: Readonly<Record<DocumentErrorType, ErrorText>> = {
     advice: 'document.error.sourceNotFound.advice',
     wayOut: 'openFile',
   },
+  noConnection: {
+    title: COULD_NOT_OPEN,
+    description: 'document.error.noConnection.description',
+    advice: 'document.error.noConnection.advice',
+    wayOut: 'retry',
+  },
   unknownIssue: { title: COULD_NOT_OPEN, description: 'document.error.unknownIssue.description', wayOut: 'retry' },
   clientNeedsUpdate: {
     title: 'document.error.clientNeedsUpdate.title',

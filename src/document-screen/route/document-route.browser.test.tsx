@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { createDeferred } from '@/core/async/calls'
-import { ForbiddenError, NotFoundError } from '@/core/errors'
+import { ForbiddenError, NetworkRequestError, NotFoundError } from '@/core/errors'
 import { getHistory, HistoryRouter, pushLocation } from '@/core/navigation/browser-history'
 import { dispatch, getState } from '@/core/store/access'
 import { newId } from '@/core/values/ids'
@@ -9,8 +9,11 @@ import { type CloudDocuments, setCloudDocuments } from '@/documents/operations/c
 import { emitDocumentApvReady, emitDocumentDeleted } from '@/documents/store/document-events'
 import type { DocumentRecord } from '@/documents/store/document-records'
 import { getDocumentById, setDocument, updateDocument } from '@/documents/store/documents-slice'
+import { headDocument } from '@/services/document-requests'
 import { mount } from '@/ui/kit/mount'
 import { DocumentRoute } from './document-route'
+
+vi.mock('@/services/document-requests', { spy: true })
 
 afterEach(() => setCloudDocuments(undefined))
 
@@ -58,6 +61,15 @@ test('an old document waits until the server has brought it up to date; a failur
   await expect.element(heading('This document is being migrated')).not.toBeInTheDocument()
   emitDocumentDeleted({ documentId: id })()
   await expect.element(heading('We can’t find this document')).toBeVisible()
+})
+
+test('a document whose connection was lost says so, and opens by itself once the server answers', async () => {
+  const bringUpToDate = vi.fn<CloudDocuments['bringUpToDate']>().mockRejectedValueOnce(new NetworkRequestError('A'))
+  open({ isCloud: true, apv: 3, hasRemoteResources: true }, { bringUpToDate })
+  await expect.element(page.getByText('The connection to the server was lost.')).toBeVisible()
+  expect(bringUpToDate).toHaveBeenCalledOnce()
+  vi.mocked(headDocument).mockResolvedValue({ status: 200, headers: {} })
+  await vi.waitFor(() => expect(bringUpToDate).toHaveBeenCalledTimes(2))
 })
 
 test('a document of the server is fetched as soon as the page is connected, which comes after the first screen', async () => {

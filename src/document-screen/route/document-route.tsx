@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { useStableCallback } from '@/core/hooks/callbacks'
 import { dispatch, getState, useStoreSelector } from '@/core/store/access'
 import { loadExport } from '@/document-actions/download'
 import { tellNotOpened } from '@/document-actions/open-file'
@@ -16,6 +17,7 @@ import { DocumentErrorScreen, type DocumentErrorType } from './document-error'
 import { DocumentAccessRevokedScreen, DocumentFetchingScreen, DocumentMigratingScreen } from './document-screens'
 import { useDocumentTab } from './document-tab'
 import { useLiveDocument } from './live-document'
+import { whenServerIsBack } from './lost-connection'
 import { useUploadAfterSignIn } from './upload-after-sign-in'
 
 /** Of no use to anybody, however often they are tried. */
@@ -78,6 +80,12 @@ function OpenDocument({ documentId }: { readonly documentId: string }) {
     // Whoever has deleted it can take that back.
     if (isThere) setFailed((last) => (last?.type === 'cloudDocumentNotFound' ? undefined : last))
   }, [isThere])
+  const retry = useStableCallback(() => {
+    setFailed(undefined)
+    setAttempt(attempt + 1)
+  })
+  const isCutOff = failure?.type === 'noConnection'
+  useEffect(() => (isCutOff ? whenServerIsBack(documentId, retry) : undefined), [documentId, isCutOff, retry])
   const hasFailed = failure !== undefined
   useEffect(() => {
     if (hasFailed) tellNotOpened(documentId)
@@ -90,10 +98,6 @@ function OpenDocument({ documentId }: { readonly documentId: string }) {
     // It may fail again while it is being forgotten.
     setFailed((last) => ({ type, name: document?.title ?? last?.name }))
     if (document) forgetUnread(document, type)
-  }
-  function retry() {
-    setFailed(undefined)
-    setAttempt(attempt + 1)
   }
   if (check === 'migrating') return <DocumentMigratingScreen documentId={documentId} name={name} />
   if (isRevoked) return <DocumentAccessRevokedScreen documentId={documentId} name={name} />

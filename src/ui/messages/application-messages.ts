@@ -39,6 +39,8 @@ export const APP_MESSAGES = {
     'This document was created with a newer version of Quillory PDF.  To open and view it, please refresh your browser.',
   'document.error.clientNeedsUpdate.description.android':
     'This document was created with a newer version of Quillory PDF.  To open and view it, please update your app using the Google Play store.',
+  'document.error.noConnection.description': 'The connection to the server was lost.',
+  'document.error.noConnection.advice': 'The document opens by itself as soon as it is back.',
   'document.error.unknownIssue.description':
     'This document could not be opened. Load the page again, or open the file once more.',
   'document.error.description': 'Unexpected error, please retry or contact support',
