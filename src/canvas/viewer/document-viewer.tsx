@@ -89,7 +89,7 @@ export function DocumentViewer(props: DocumentViewerProps) {
   useEffect(() => {
     showDocumentToConsole(documentKey)
   }, [documentKey])
-  useFreshSettings(documentKey)
+  useEffect(() => resetSettings(documentKey.documentId), [documentKey.documentId])
   useOverlayPrivacy(documentKey)
   useViewSettingsParameter()
   useViewerCommands(documentKey, viewer)
@@ -214,17 +214,6 @@ function usePageTurning(viewer: DocumentViewerInstance, latest: { readonly curre
     if (y < 0) viewer.goPrev()
     else viewer.goNext()
   }
-}
-
-let lastDocumentId: string | undefined
-
-/** What was hidden, faded or chosen belongs to the document before. */
-function useFreshSettings({ documentId }: DocumentKey): void {
-  useEffect(() => {
-    // After a reload the same document goes on as it was.
-    if (lastDocumentId !== undefined && lastDocumentId !== documentId) resetSettings(lastDocumentId, documentId)
-    lastDocumentId = documentId
-  }, [documentId])
 }
 
 /** Nobody else's layers are to be seen through another document. */

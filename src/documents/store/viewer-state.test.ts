@@ -78,12 +78,16 @@ describe('layers', () => {
 
   it('are in hand again when their document comes back into view', () => {
     const target = () => getActiveLayerId({ documentId: 'doc' })(store.getState())
+    resetSettings('doc')
     setActiveLayerId('d')
-    resetSettings('doc', 'other')
+    resetSettings('other')
     setActiveLayerId('personal')
-    resetSettings('other', 'doc')
+    // Also after a restart
+    const { persist, getState, setState } = documentViewerSlice
+    if (persist) setState(persist.load(persist.save(getState())))
+    resetSettings('doc')
     expect(target()).toBe('d')
-    resetSettings('doc', 'third')
+    resetSettings('third')
     expect(getActiveLayerIdSetting(store.getState())).toBeNull()
   })
 

@@ -43,6 +43,8 @@ export const DEFAULT_SELECTION_MENU: SelectionMenuState = {
 export type TextSelection = Readonly<Record<string, readonly { readonly text: string }[]>>
 
 export interface DocumentViewerState {
+  /** The document that was in view last: what is hidden, faded or chosen belongs to it. */
+  readonly lastDocumentId: string | null
   /** The template of the grid laid over the pages. */
   readonly grid: string | null
   readonly focusedDocumentPageKey: PageKey | null
@@ -72,6 +74,7 @@ declare module '@/core/store/root-state' {
 }
 
 const DOCUMENT_VIEWER_INITIAL_STATE: DocumentViewerState = {
+  lastDocumentId: null,
   grid: null,
   focusedDocumentPageKey: null,
   contentOpacity: null,
@@ -91,6 +94,7 @@ const GENERAL = STATIC_LAYERS.general.id
 
 const isIds = isListOf(isText)
 const VIEWER_CHECKS: Checks<DocumentViewerState> = {
+  lastDocumentId: isText,
   grid: isText,
   focusedDocumentPageKey: hasFields({ documentId: isText, pageId: isText }),
   contentOpacity: isNumber,
@@ -183,20 +187,28 @@ export const toggleLayerVisibility = defineAction(
   },
 )
 
-/** Another document comes into view. Only the layer in hand waits until the one before comes back. */
-export const resetSettings = defineSliceAction('resetSettings', (state, before: string, next: string) => ({
-  ...state,
-  grid: null,
-  activeLayerId: ownValue(state.activeLayerIdByDocument, next) ?? null,
-  activeLayerIdByDocument: { ...state.activeLayerIdByDocument, [before]: state.activeLayerId ?? GENERAL },
-  contentOpacity: null,
-  focusedDocumentPageKey: null,
-  lastClickedPageIndex: null,
-  hiddenUsers: null,
-  isLayerFocusMode: false,
-  hideAnnotations: false,
-  usersColor: false,
-}))
+/**
+ * A document comes into view. The same one goes on as it was; of another, only the layer in hand waits until it comes back.
+ */
+export const resetSettings = defineSliceAction('resetSettings', (state, documentId: string) => {
+  const { lastDocumentId: before, activeLayerId, activeLayerIdByDocument } = state
+  if (before === documentId) return state
+  if (before === null) return { ...state, lastDocumentId: documentId }
+  return {
+    ...state,
+    lastDocumentId: documentId,
+    grid: null,
+    activeLayerId: ownValue(activeLayerIdByDocument, documentId) ?? null,
+    activeLayerIdByDocument: { ...activeLayerIdByDocument, [before]: activeLayerId ?? GENERAL },
+    contentOpacity: null,
+    focusedDocumentPageKey: null,
+    lastClickedPageIndex: null,
+    hiddenUsers: null,
+    isLayerFocusMode: false,
+    hideAnnotations: false,
+    usersColor: false,
+  }
+})
 
 /** Ends every selection, too: it may hold what is hidden now. */
 export const hideUsers = defineAction(
