@@ -5,12 +5,19 @@ export type KindFeature =
   /** Letters of its own. Their colour and size are its stroke's, and its line is the border around them. */
   | 'text'
   | 'stroke'
+  /** Its line, or the border around it, can be dashed. */
   | 'dashes'
   | 'lineEnds'
+  /** Its border can be a cloud. */
+  | 'cloudBorder'
   | 'fill'
   /** It is measured, along its line or by what it surrounds, and says so in a caption. */
   | 'length'
   | 'area'
+  /** Its only caption lies in its line or above. */
+  | 'lineCaption'
+  /** Each piece of its line has a caption, too. */
+  | 'pieceCaptions'
   /** Words of the page */
   | 'markedText'
   | 'link'
@@ -71,32 +78,32 @@ const FOLLOW: Opening = { by: 'secondClick', act: 'follow' }
 /** What can be done with each kind of markup. Those of the file are asked for the kind that they hold. */
 // biome-ignore format: a table is read by its columns
 const KINDS = {
-  //                       has                               vertices handles            frame    bounds    grouping    opens
-  ink:                 kind(['stroke'],                       null,    'frame',           FREELY,  'own',    'joins',    null),
-  tape:                kind(['fill'],                         null,    'frame',           FREELY,  'onPage', 'joins',    PEEL),
-  line:                kind(['stroke', 'dashes', 'lineEnds'], 'fixed', 'verticesOrFrame', FREELY,  'onPage', 'joins',    null),
-  polyLine:            kind(['stroke', 'dashes'],             'free',  'verticesOrFrame', FREELY,  'onPage', 'joins',    null),
-  rectangle:           kind(['stroke', 'fill'],               'free',  'frameOrVertices', FREELY,  'onPage', 'joins',    null),
-  ellipse:             kind(['stroke', 'fill'],               null,    'frame',           FREELY,  'own',    'joins',    null),
-  polygon:             kind(['stroke', 'fill'],               'free',  'verticesOrFrame', FREELY,  'onPage', 'joins',    null),
-  cloud:               kind(['stroke', 'fill'],               null,    'frame',           FREELY,  'onPage', 'joins',    null),
-  text:                kind(['text', 'stroke', 'fill'],       null,    'frame',           AS_TEXT, 'given',  'joins',    WRITE),
-  callout:             kind(['text', 'stroke', 'fill'],       'fixed', 'frameOrVertices', UPRIGHT, 'onPage', 'blocks',   WRITE),
-  length:              kind(['stroke', 'length'],             'fixed', 'vertices',        FREELY,  'onPage', 'blocks',   null),
-  polyLength:          kind(['stroke', 'length'],             'free',  'vertices',        FREELY,  'onPage', 'blocks',   null),
-  area:                kind(['stroke', 'fill', 'area'],       'free',  'verticesOrFrame', FREELY,  'onPage', 'blocks',   null),
-  rectangleArea:       kind(['stroke', 'fill', 'area'],       'free',  'frameOrVertices', FREELY,  'onPage', 'blocks',   null),
-  textHighlight:       kind(['fill', 'markedText'],           null,    'frame',           NOT,     'onPage', 'staysOut', null),
-  textUnderline:       kind(['stroke', 'markedText'],         null,    'frame',           NOT,     'onPage', 'staysOut', null),
-  textSquiggly:        kind(['stroke', 'markedText'],         null,    'frame',           NOT,     'onPage', 'staysOut', null),
-  textStrike:          kind(['stroke', 'markedText'],         null,    'frame',           NOT,     'onPage', 'staysOut', null),
-  hyperlink:           kind(['link'],                         null,    'frame',           UPRIGHT, 'onPage', 'staysOut', FOLLOW),
-  note:                kind([],                               null,    'frame',           FREELY,  'onPage', 'joins',    null),
-  image:               kind([],                               null,    'frame',           EVENLY,  'own',    'joins',    null),
-  snapshot:            kind(['tint'],                         null,    'frame',           FREELY,  'onPage', 'joins',    null),
-  stamp:               kind(['parts'],                        null,    'frame',           FREELY,  'onPage', 'blocks',   null),
-  documentReference:   kind([],                               null,    'frame',           NOT,     'onPage', 'joins',    null),
-  documentDereference: kind([],                               null,    'frame',           NOT,     'onPage', 'joins',    null),
+  //                       has                                                         vertices handles            frame    bounds    grouping    opens
+  ink:                 kind(['stroke'],                                                null,    'frame',           FREELY,  'own',    'joins',    null),
+  tape:                kind(['fill'],                                                  null,    'frame',           FREELY,  'onPage', 'joins',    PEEL),
+  line:                kind(['stroke', 'dashes', 'lineEnds'],                          'fixed', 'verticesOrFrame', FREELY,  'onPage', 'joins',    null),
+  polyLine:            kind(['stroke', 'dashes'],                                      'free',  'verticesOrFrame', FREELY,  'onPage', 'joins',    null),
+  rectangle:           kind(['stroke', 'dashes', 'cloudBorder', 'fill'],               'free',  'frameOrVertices', FREELY,  'onPage', 'joins',    null),
+  ellipse:             kind(['stroke', 'dashes', 'fill'],                              null,    'frame',           FREELY,  'own',    'joins',    null),
+  polygon:             kind(['stroke', 'dashes', 'cloudBorder', 'fill'],               'free',  'verticesOrFrame', FREELY,  'onPage', 'joins',    null),
+  cloud:               kind(['stroke', 'dashes', 'fill'],                              null,    'frame',           FREELY,  'onPage', 'joins',    null),
+  text:                kind(['text', 'stroke', 'dashes', 'fill'],                      null,    'frame',           AS_TEXT, 'given',  'joins',    WRITE),
+  callout:             kind(['text', 'stroke', 'dashes', 'fill'],                      'fixed', 'frameOrVertices', UPRIGHT, 'onPage', 'blocks',   WRITE),
+  length:              kind(['stroke', 'dashes', 'lineEnds', 'length', 'lineCaption'], 'fixed', 'vertices',        FREELY,  'onPage', 'blocks',   null),
+  polyLength:          kind(['stroke', 'dashes', 'length', 'pieceCaptions'],           'free',  'vertices',        FREELY,  'onPage', 'blocks',   null),
+  area:                kind(['stroke', 'dashes', 'fill', 'area'],                      'free',  'verticesOrFrame', FREELY,  'onPage', 'blocks',   null),
+  rectangleArea:       kind(['stroke', 'dashes', 'fill', 'area'],                      'free',  'frameOrVertices', FREELY,  'onPage', 'blocks',   null),
+  textHighlight:       kind(['fill', 'markedText'],                                    null,    'frame',           NOT,     'onPage', 'staysOut', null),
+  textUnderline:       kind(['stroke', 'markedText'],                                  null,    'frame',           NOT,     'onPage', 'staysOut', null),
+  textSquiggly:        kind(['stroke', 'markedText'],                                  null,    'frame',           NOT,     'onPage', 'staysOut', null),
+  textStrike:          kind(['stroke', 'markedText'],                                  null,    'frame',           NOT,     'onPage', 'staysOut', null),
+  hyperlink:           kind(['link', 'dashes'],                                        null,    'frame',           UPRIGHT, 'onPage', 'staysOut', FOLLOW),
+  note:                kind([],                                                        null,    'frame',           FREELY,  'onPage', 'joins',    null),
+  image:               kind([],                                                        null,    'frame',           EVENLY,  'own',    'joins',    null),
+  snapshot:            kind(['tint'],                                                  null,    'frame',           FREELY,  'onPage', 'joins',    null),
+  stamp:               kind(['parts'],                                                 null,    'frame',           FREELY,  'onPage', 'blocks',   null),
+  documentReference:   kind([],                                                        null,    'frame',           NOT,     'onPage', 'joins',    null),
+  documentDereference: kind([],                                                        null,    'frame',           NOT,     'onPage', 'joins',    null),
 } satisfies Readonly<Record<AnnotationType, Kind>>
 
 type MaybeType = string | null | undefined

@@ -26,17 +26,19 @@ const EDIT_PROPERTY_GROUPS: Readonly<Record<KindFeature, Groups>> = {
   stroke: ['outline'],
   dashes: ['strokeStyle'],
   lineEnds: NONE,
+  cloudBorder: NONE,
   fill: ['fill'],
   length: MEASURED,
   area: MEASURED,
+  lineCaption: NONE,
+  pieceCaptions: NONE,
   markedText: NONE,
   link: ['link'],
   tint: ['color'],
   parts: ['stamp'],
 }
 
-const isArrow = ({ type, startStyle, endStyle }: Styled) =>
-  kindOf(type)?.has.includes('lineEnds') && (hasLineEnd(startStyle) || hasLineEnd(endStyle))
+const isArrow = ({ startStyle, endStyle }: Styled) => hasLineEnd(startStyle) || hasLineEnd(endStyle)
 
 function isOffered(feature: KindFeature, record: Styled): boolean {
   if (feature === 'tint') return isFeatureFlagOn('snapshotColor')
@@ -56,31 +58,33 @@ export function getEditPropertyGroups(annotation: AnnotationRecord): Groups {
 type Fields = Readonly<Partial<Record<PropertyName, PropertyName | null>>>
 
 const TEXT_BORDER: Fields = { stroke: 'tertiaryColor', strokeOpacity: 'tertiaryOpacity', strokeWidth: 'tertiarySize' }
-const PLAIN_STROKE: Fields = { strokeWidth: null, strokeStyle: null }
-const FINISHED_INK: Fields = { ...PLAIN_STROKE, stroke: 'fill', strokeOpacity: 'fillOpacity' }
+const FIXED_WIDTH: Fields = { strokeWidth: null }
+const FINISHED_INK: Fields = { ...FIXED_WIDTH, stroke: 'fill', strokeOpacity: 'fillOpacity' }
 const NO_REMAP: Fields = {}
 
 /** The stroke of a text is its letters, and finished ink is a filled outline. */
 function outlineFields({ type, fillOpacity }: Styled): Fields {
   if (isTextType(type)) return TEXT_BORDER
-  if (type === 'ink') return fillOpacity ? FINISHED_INK : PLAIN_STROKE
-  return isTextMarkupType(type) ? PLAIN_STROKE : NO_REMAP
+  if (type === 'ink') return fillOpacity ? FINISHED_INK : FIXED_WIDTH
+  return isTextMarkupType(type) ? FIXED_WIDTH : NO_REMAP
 }
 
-/** What only some kinds of markups have */
-const KINDS_WITH: Readonly<Partial<Record<PropertyName, readonly (string | undefined)[]>>> = {
-  startStyle: ['line', 'length'],
-  endStyle: ['line', 'length'],
-  borderStyle: ['rectangle', 'polygon'],
-  captionPlacement: ['length'],
-  segmentCaptionDisplay: ['polyLength'],
-  segmentCaptionPlacement: ['polyLength'],
+/** What a kind must have so that the property says something about it */
+const NEEDED_FEATURES: Readonly<Partial<Record<PropertyName, KindFeature>>> = {
+  strokeStyle: 'dashes',
+  startStyle: 'lineEnds',
+  endStyle: 'lineEnds',
+  borderStyle: 'cloudBorder',
+  captionPlacement: 'lineCaption',
+  segmentCaptionDisplay: 'pieceCaptions',
+  segmentCaptionPlacement: 'pieceCaptions',
 }
 
 /** The field that plays a property's part. Null: a markup of this kind has nothing like it. */
 export function editedField(record: Styled, group: EditGroup, name: PropertyName): PropertyName | null {
   if (group === 'fill' && name === 'fillOpacity' && record.type === 'tape') return null
-  if (KINDS_WITH[name]?.includes(record.type) === false) return null
+  const needed = NEEDED_FEATURES[name]
+  if (needed && !kindOf(record.type)?.has.includes(needed)) return null
   if (group !== 'outline') return name
   // Only before it draws, the width of a pen can be chosen.
   if (record.type === 'ink' && name === 'strokeWidth' && record.name) return name
