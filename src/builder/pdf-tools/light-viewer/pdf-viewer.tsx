@@ -137,25 +137,32 @@ interface PdfViewerProps {
 /** Shows a PDF that isn't a document of the application: to look at, and nothing more. */
 export function PdfViewer({ file, onError, renderPageOverlay }: PdfViewerProps) {
   const { opened, hasFailed } = useOpenFile(file, onError)
-  if (hasFailed) return <p className="m-auto p-6 text-center">Failed to load PDF</p>
-  if (!opened) return <Loading className="m-auto" />
-  return <OpenedViewer key={opened.document.id} {...opened} renderPageOverlay={renderPageOverlay} />
+  return (
+    // On a phone, what stands below stays in its place while the file loads.
+    <div className="relative flex min-h-0 w-full flex-1 max-lg:min-h-[60dvh]">
+      {opened ? (
+        <OpenedViewer key={opened.document.id} {...opened} renderPageOverlay={renderPageOverlay} />
+      ) : hasFailed ? (
+        <p className="m-auto p-6 text-center">Failed to load PDF</p>
+      ) : (
+        <Loading className="m-auto" />
+      )}
+    </div>
+  )
 }
 
 function OpenedViewer({ document, pages, renderPageOverlay }: OpenFile & Pick<PagesProps, 'renderPageOverlay'>) {
   const scene = useMemo(() => buildPageListScene(pages, document.id), [pages, document])
   const [viewer] = useState(() => createPageListViewer(pages.length))
   return (
-    <div className="relative min-h-0 w-full flex-1 max-lg:min-h-[60dvh]">
-      <EViewport
-        viewer={viewer}
-        scene={scene}
-        padding={{ top: 0, right: 0, bottom: 48, left: 0 }}
-        maxScale={MAX_SCALE * 2}
-        staticChildren={<ViewerControls pageCount={pages.length} />}
-      >
-        <Pages document={document} items={scene.items} renderPageOverlay={renderPageOverlay} />
-      </EViewport>
-    </div>
+    <EViewport
+      viewer={viewer}
+      scene={scene}
+      padding={{ top: 0, right: 0, bottom: 48, left: 0 }}
+      maxScale={MAX_SCALE * 2}
+      staticChildren={<ViewerControls pageCount={pages.length} />}
+    >
+      <Pages document={document} items={scene.items} renderPageOverlay={renderPageOverlay} />
+    </EViewport>
   )
 }
