@@ -22,13 +22,39 @@ beforeEach(async () => {
   await expect.element(save).toBeDisabled()
 })
 
-test('all strokes become one signature, in one colour', async () => {
-  const { left, top } = page.getByRole('application').element().getBoundingClientRect()
+const pad = page.getByRole('application')
+
+/** Two lines, one above the other */
+async function draw(): Promise<void> {
+  const { left, top } = pad.element().getBoundingClientRect()
   for (const y of [50, 150]) {
     await realInput.pen('down', [left + 50, top + y])
     for (let x = 60; x <= 250; x += 10) await realInput.pen('move', [left + x, top + y])
     await realInput.pen('up', [left + 250, top + y])
   }
+}
+
+test('what was drawn stays in view when the device is turned, and is as before when that is turned back', async () => {
+  await draw()
+  const places = () => {
+    const box = pad.element().getBoundingClientRect()
+    return [...pad.element().querySelectorAll('path')].map((stroke) => {
+      const { top, bottom } = stroke.getBoundingClientRect()
+      return { above: top - box.top, below: box.bottom - bottom }
+    })
+  }
+  const before = places()
+  expect(before).toHaveLength(2)
+  await page.viewport(820, 340)
+  await expect.poll(() => pad.element().clientHeight).toBeLessThan(150)
+  for (const { above, below } of places()) expect(Math.min(above, below)).toBeGreaterThan(0)
+  await page.viewport(800, 820)
+  await expect.poll(places).toEqual(before)
+  await page.getByRole('button', { name: 'Close' }).click()
+})
+
+test('all strokes become one signature, in one colour', async () => {
+  await draw()
   await page.getByRole('radio', { name: '#0066D4' }).click()
   await page.getByPlaceholder('Signature title').fill('Mine')
   await save.click()

@@ -2,7 +2,6 @@ import { useState } from 'react'
 import { getUserFullName } from '@/account/profile'
 import { trackEvent } from '@/account/usage-events'
 import { PALETTES, quickColors } from '@/annotations/palettes'
-import type { Path } from '@/core/geometry/path-commands'
 import { useWindowHeight, useWindowWidth } from '@/core/platform/screen-breakpoints'
 import { getState } from '@/core/store/access'
 import { getCurrentUser } from '@/core/user/current-user'
@@ -18,7 +17,7 @@ import { RadioGroup } from '@/ui/kit/radio-group/radio-group'
 import { Swatches } from '@/ui/kit/swatches'
 import { messageCritical, messageSuccess } from '@/ui/toasts/toasts-slice'
 import { type SignatureFontId, typedSignature } from '../pad/signature-fonts'
-import { SignaturePad } from '../pad/signature-pad'
+import { NO_DRAWING, SignaturePad } from '../pad/signature-pad'
 import { signatureRecord } from '../pad/signature-record'
 import { ClearButton, FIRST_STROKE, SignatureStrokePicker } from './pad-controls'
 import { FontSignature, TypedPreview, useTypedOutline } from './typed-signature'
@@ -79,7 +78,7 @@ export function InkSignature({ color, setColor, onDone }: InkSignatureProps) {
   const [isText, setIsText] = useState(false)
   const [selectedColor, setSelectedColor] = useState(isVisibleColor(color) ? color : (COLORS[0] ?? 'black'))
   const [stroke, setStroke] = useState(FIRST_STROKE)
-  const [strokes, setStrokes] = useState<readonly Path[]>([])
+  const [drawing, setDrawing] = useState(NO_DRAWING)
   const [text, setText] = useState(nameOf)
   const [font, setFont] = useState<SignatureFontId>('1')
   const typed = useTypedOutline(text, font)
@@ -91,7 +90,7 @@ export function InkSignature({ color, setColor, onDone }: InkSignatureProps) {
   async function save(title: string): Promise<void> {
     try {
       // The outline in view may be that of the text before.
-      const outline = isText ? await typedSignature(text, font) : strokes.flat()
+      const outline = isText ? await typedSignature(text, font) : drawing.strokes.flat()
       const signature = await saveSignatureAction({ title, annotation: signatureRecord(outline, selectedColor) })
       messageSuccess('Signature added')
       trackEvent('QuilloryPDF.SignatureBank.Added', { type: isText ? 'text' : 'freehand' })
@@ -124,7 +123,7 @@ export function InkSignature({ color, setColor, onDone }: InkSignatureProps) {
           value={isText ? 'type' : 'draw'}
           onValueChange={(mode) => {
             setIsText(mode === 'type')
-            setStrokes([])
+            setDrawing(NO_DRAWING)
           }}
         >
           <RadioGroup.Item value="draw">Draw</RadioGroup.Item>
@@ -137,7 +136,7 @@ export function InkSignature({ color, setColor, onDone }: InkSignatureProps) {
         {!isText && (
           <>
             <SignatureStrokePicker value={stroke} onValueChange={setStroke} className="ml-auto" />
-            <ClearButton onClick={() => setStrokes([])} />
+            <ClearButton onClick={() => setDrawing(NO_DRAWING)} />
           </>
         )}
       </div>
@@ -146,15 +145,9 @@ export function InkSignature({ color, setColor, onDone }: InkSignatureProps) {
           <TypedPreview {...typed} {...look} />
         </div>
       ) : (
-        <SignaturePad
-          {...look}
-          className="rounded-lg"
-          strokes={strokes}
-          strokeWidth={stroke}
-          onStroke={(outline) => setStrokes((before) => [...before, outline])}
-        />
+        <SignaturePad {...look} className="rounded-lg" drawing={drawing} onDraw={setDrawing} strokeWidth={stroke} />
       )}
-      <SignatureForm disabled={isText ? !typed.outline?.length : strokes.length === 0} onSubmit={save} />
+      <SignatureForm disabled={isText ? !typed.outline?.length : drawing.strokes.length === 0} onSubmit={save} />
     </div>
   )
 }

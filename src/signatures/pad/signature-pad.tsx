@@ -7,22 +7,41 @@ import { INK_DRAG, useInkHost } from '@/canvas/tools/ink/ink-tool'
 import { beginLiveStroke } from '@/canvas/tools/ink/live-ink'
 import { Playground, useDragAndDrop, usePointerSurface, useStream } from '@/canvas/viewport/pointer-surface/playground'
 import { ViewportContext } from '@/canvas/viewport/viewport-context'
-import { type Path, pathToString } from '@/core/geometry/path-commands'
+import { type Path, pathToString, transformPath } from '@/core/geometry/path-commands'
 import { polygonsToPath } from '@/core/geometry/polygons'
 import { cx } from '@/ui/style/class-names'
+
+interface PadSize {
+  readonly width: number
+  readonly height: number
+}
+
+export interface Drawing {
+  /** Their outlines; y grows upwards. */
+  readonly strokes: readonly Path[]
+  /** The pad that they lie on */
+  readonly pad?: PadSize
+}
+
+export const NO_DRAWING: Drawing = { strokes: [] }
+
+/** The strokes on a pad that has another size by now, smaller if need be: whatever is sent can be seen. */
+function strokesOn({ strokes, pad }: Drawing, { width, height }: PadSize): readonly Path[] {
+  if (!pad || (pad.width === width && pad.height === height)) return strokes
+  const scale = Math.min(1, width / pad.width, height / pad.height)
+  const [left, bottom] = [(width - scale * pad.width) / 2, (height - scale * pad.height) / 2]
+  return strokes.map((outline) => transformPath(outline, [scale, 0, 0, scale, left, bottom]))
+}
 
 interface PenProps {
   readonly color: string
   /** Of the next stroke */
   readonly strokeWidth: number
-  /** With the outline of what was drawn; y grows upwards. */
-  readonly onStroke: (outline: Path) => void
 }
 
-interface SignaturePadProps extends PenProps {
-  readonly strokes: readonly Path[]
-  readonly width: number
-  readonly height: number
+interface SignaturePadProps extends PenProps, PadSize {
+  readonly drawing: Drawing
+  readonly onDraw: (drawing: Drawing) => void
   /** Drawn over the pad; what would be in the way goes while a stroke is drawn. */
   readonly renderDrawing?: (isDrawing: boolean) => ReactNode
   readonly className?: string
@@ -30,6 +49,7 @@ interface SignaturePadProps extends PenProps {
 
 interface PadPenProps extends PenProps {
   readonly dimensions: PageDimensions
+  readonly onStroke: (outline: Path) => void
   readonly onDrawing: (isDrawing: boolean) => void
 }
 
@@ -67,8 +87,10 @@ function PadPen({ dimensions, color, strokeWidth, onStroke, onDrawing }: PadPenP
 }
 
 /** White paper to sign on with a finger, a pen or the mouse */
-export function SignaturePad({ strokes, width, height, renderDrawing, className, ...pen }: SignaturePadProps) {
+export function SignaturePad(props: SignaturePadProps) {
+  const { drawing, onDraw, width, height, renderDrawing, className, ...pen } = props
   const [isDrawing, setIsDrawing] = useState(false)
+  const strokes = useMemo(() => strokesOn(drawing, { width, height }), [drawing, width, height])
   const dimensions = useMemo(() => pageDimensionsFromCrop([0, height, width, 0], 0), [width, height])
   return (
     <div
@@ -93,7 +115,12 @@ export function SignaturePad({ strokes, width, height, renderDrawing, className,
             // biome-ignore lint/suspicious/noArrayIndexKey: a stroke is its place
             <path key={index} d={pathToString(outline)} fill={pen.color} />
           ))}
-          <PadPen dimensions={dimensions} onDrawing={setIsDrawing} {...pen} />
+          <PadPen
+            dimensions={dimensions}
+            onStroke={(outline) => onDraw({ strokes: [...strokes, outline], pad: { width, height } })}
+            onDrawing={setIsDrawing}
+            {...pen}
+          />
         </Graphics>
       </ViewportContext>
       {renderDrawing?.(isDrawing)}

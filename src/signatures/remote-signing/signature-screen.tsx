@@ -1,5 +1,4 @@
 import { useEffect, useRef, useState } from 'react'
-import type { Path } from '@/core/geometry/path-commands'
 import { useResizeObserverRef } from '@/core/hooks/elements'
 import { getHistory } from '@/core/navigation/browser-history'
 import { toApiAnnotation } from '@/sync/server-annotations/annotation-records'
@@ -12,7 +11,7 @@ import { IconButton } from '@/ui/kit/button/icon-button'
 import { cx } from '@/ui/style/class-names'
 import { forgetMessage, messageCritical, messageError } from '@/ui/toasts/toasts-slice'
 import { ClearButton, FIRST_STROKE, SignatureStrokePicker } from '../capture/pad-controls'
-import { SignaturePad } from '../pad/signature-pad'
+import { type Drawing, NO_DRAWING, SignaturePad } from '../pad/signature-pad'
 import { signatureRecord } from '../pad/signature-record'
 import { isClosedGroup, SigningChannel } from './status-channel'
 
@@ -90,13 +89,13 @@ function SignatureForm({ isEmpty, onSwap, onSubmit }: FormProps) {
 }
 
 interface FullPadProps {
-  readonly strokes: readonly Path[]
-  readonly setStrokes: (change: (before: readonly Path[]) => readonly Path[]) => void
+  readonly drawing: Drawing
+  readonly setDrawing: (drawing: Drawing) => void
   readonly hasToolsBelow: boolean
 }
 
 /** Paper as large as there is room, with its tools where no stroke is being drawn */
-function FullSignaturePad({ strokes, setStrokes, hasToolsBelow }: FullPadProps) {
+function FullSignaturePad({ drawing, setDrawing, hasToolsBelow }: FullPadProps) {
   const [size, setSize] = useState<{ readonly width: number; readonly height: number }>()
   const [stroke, setStroke] = useState(FIRST_STROKE)
   const measure = useResizeObserverRef<HTMLDivElement>(([entry]) => {
@@ -109,9 +108,9 @@ function FullSignaturePad({ strokes, setStrokes, hasToolsBelow }: FullPadProps) 
         <SignaturePad
           {...size}
           color={COLOR}
-          strokes={strokes}
+          drawing={drawing}
+          onDraw={setDrawing}
           strokeWidth={stroke}
-          onStroke={(outline) => setStrokes((before) => [...before, outline])}
           renderDrawing={(isDrawing) =>
             !isDrawing && (
               <div
@@ -124,7 +123,7 @@ function FullSignaturePad({ strokes, setStrokes, hasToolsBelow }: FullPadProps) 
                   <SignatureStrokePicker value={stroke} onValueChange={setStroke} />
                 </div>
                 <div className={panel}>
-                  <ClearButton onClick={() => setStrokes(() => [])} />
+                  <ClearButton onClick={() => setDrawing(NO_DRAWING)} />
                 </div>
               </div>
             )
@@ -170,7 +169,7 @@ const PhonePicture = () => (
 /** Signs on this device for another one, which has shown the address of this page. */
 export function SignatureScreen() {
   const [groupId] = useState(() => new URLSearchParams(getHistory().location.search).get('groupId') ?? '')
-  const [strokes, setStrokes] = useState<readonly Path[]>([])
+  const [drawing, setDrawing] = useState(NO_DRAWING)
   const [hasSubmitted, setHasSubmitted] = useState(false)
   const [isSwapped, setIsSwapped] = useState(false)
   const { channel, isClosed, close } = useSigningChannel(groupId)
@@ -181,7 +180,7 @@ export function SignatureScreen() {
     isSending.current = true
     setHasSubmitted(true)
     try {
-      const annotation = toApiAnnotation(signatureRecord(strokes.flat(), COLOR))
+      const annotation = toApiAnnotation(signatureRecord(drawing.strokes.flat(), COLOR))
       await channel.current?.post(groupId, { status: 'submit', annotation })
     } catch (failure) {
       setHasSubmitted(false)
@@ -206,10 +205,14 @@ export function SignatureScreen() {
   return (
     <main className="flex h-dvh flex-col-reverse overflow-hidden md:flex-row">
       <div className={cx('min-h-0 min-w-0 basis-0', isSwapped ? 'grow md:grow-2' : 'grow-2 md:grow')}>
-        <SignatureForm isEmpty={strokes.length === 0} onSwap={() => setIsSwapped(!isSwapped)} onSubmit={submit} />
+        <SignatureForm
+          isEmpty={drawing.strokes.length === 0}
+          onSwap={() => setIsSwapped(!isSwapped)}
+          onSubmit={submit}
+        />
       </div>
       <div className={cx('min-h-0 min-w-0 basis-0', isSwapped ? 'grow-2 md:grow' : 'grow md:grow-2')}>
-        <FullSignaturePad strokes={strokes} setStrokes={setStrokes} hasToolsBelow={isSwapped} />
+        <FullSignaturePad drawing={drawing} setDrawing={setDrawing} hasToolsBelow={isSwapped} />
       </div>
     </main>
   )
