@@ -31,3 +31,12 @@ test('what the server refuses changes nothing here', async () => {
   await expect(templates.deleteCustomTemplate(template('a'))).rejects.toThrow()
   expect(names()).toEqual(['a'])
 })
+
+test('a colour that is there already is not added again, however it is written', () => {
+  const colors = () => templates.getCustomColors(store.getState())
+  const before = colors()
+  templates.addCustomColor('#ff4d5c')
+  expect(colors()).toEqual(before)
+  templates.addCustomColor('#123456')
+  expect(colors()).toEqual([...before, '#123456'])
+})

@@ -3,7 +3,7 @@ import { defineStore } from '@/core/store/slices'
 import { store } from '@/core/store/store'
 import { likeStart, recordParser, soundRecords } from '@/core/store/stored-values'
 import { isText } from '@/core/values/checks'
-import { uniqueValues } from '@/core/values/lists'
+import { isSameColor } from '@/core/values/colors'
 import { isHexColor } from '@/core/values/text'
 import { documentTemplatePath, documentTemplatesPath } from '@/services/endpoints'
 import { httpDelete, httpGet, httpPut } from '@/services/http-client'
@@ -65,7 +65,9 @@ export const getCustomTemplates = (state: RootState) => slice.getState(state).cu
 
 export const addCustomColor = slice.defineSliceAction('addCustomColors', (state, color: string) => ({
   ...state,
-  customColors: uniqueValues([...state.customColors, color]),
+  customColors: state.customColors.some((other) => isSameColor(other, color))
+    ? state.customColors
+    : [...state.customColors, color],
 }))
 export const deleteCustomColor = slice.defineSliceAction('deleteCustomColors', (state, color: string) => ({
   ...state,
