@@ -1,4 +1,5 @@
 import { useSyncExternalStore } from 'react'
+import { Listeners } from '@/core/messaging/listeners'
 import { useStoreSelector } from '@/core/store/access'
 import { getUserSetting } from './settings'
 
@@ -10,14 +11,17 @@ function followDarkness(listener: () => void) {
 }
 
 let hostTheme: 'dark' | 'light' | undefined
+const hostListeners = new Listeners()
 
-/** The native window around the page has colours of its own. Called before the first screen. */
+/** The native window around the page has colours of its own. Some name them only after the first screen is there. */
 export function setHostTheme(theme: 'dark' | 'light'): void {
   hostTheme = theme
+  hostListeners.trigger()
 }
 
 /** Until the user chooses a theme, that of the host or the system holds. */
 export function useThemeMode(): 'dark' | 'light' {
   const isSystemDark = useSyncExternalStore(followDarkness, () => darkness.matches)
-  return useStoreSelector(getUserSetting('themeMode')) ?? hostTheme ?? (isSystemDark ? 'dark' : 'light')
+  const ofHost = useSyncExternalStore(hostListeners.add, () => hostTheme)
+  return useStoreSelector(getUserSetting('themeMode')) ?? ofHost ?? (isSystemDark ? 'dark' : 'light')
 }
