@@ -41,7 +41,7 @@ export function TemplateDrop({ onFile }: { readonly onFile: (file: File) => void
         take(event.dataTransfer.files[0])
       }}
     >
-      Drop your file here or
+      <span className="pointer-coarse:hidden">Drop your file here or</span>
       <MainButton className="min-h-9 px-4" onClick={async () => take(await chooseFile(PDF_MIME_TYPE))}>
         Browse files
       </MainButton>

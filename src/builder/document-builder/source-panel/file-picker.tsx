@@ -3,13 +3,14 @@ import { Loading } from '@/ui/kit/loading'
 import { T } from '@/ui/messages/lookup'
 import { formatFileTypes } from '../../quick-tools'
 import { BUILDER_FILES, useBuilder } from '../builder-state'
+import { BUILDER_ACTIONS } from '../modes'
 import { FolderDrawing } from './folder-drawing'
 
 const TYPES = formatFileTypes(BUILDER_FILES.accept)
 
 /** Where there are no pages yet: the way to the first files */
 export function FilePicker() {
-  const { pickFiles, isBusy } = useBuilder()
+  const { mode, pickFiles, isBusy } = useBuilder()
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents: keys reach the button in it.
     // biome-ignore lint/a11y/noStaticElementInteractions: the button in it says what it does.
@@ -18,7 +19,7 @@ export function FilePicker() {
       onClick={() => pickFiles()}
     >
       <FolderDrawing />
-      <h2 className="font-semibold text-lg">
+      <h2 className="font-semibold text-lg pointer-coarse:hidden">
         <T t="builder.empty.title" />
       </h2>
       <Button
@@ -35,9 +36,14 @@ export function FilePicker() {
         }}
       >
         {isBusy && <Loading className="mr-2" />}
-        <T t="builder.empty.button" />
+        <span className="pointer-coarse:hidden">
+          <T t="builder.empty.button" />
+        </span>
+        <span className="not-pointer-coarse:hidden">
+          <T t="builder.action.open" mode={BUILDER_ACTIONS[mode].purpose} />
+        </span>
       </Button>
-      <p className="text-fore-200 text-xs">
+      <p className="text-fore-200 text-xs pointer-coarse:hidden">
         <b className="block font-semibold text-fore-100">
           <T t="builder.empty.description.line1" />
         </b>

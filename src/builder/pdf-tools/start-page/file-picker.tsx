@@ -41,7 +41,9 @@ export function FilePicker({ tool, onFiles, actionName }: FilePickerProps) {
       className="m-auto h-full max-h-[512px] min-h-[360px] w-full max-w-3xl flex-col justify-center gap-4 rounded-xl border-dashed border-fore-300 bg-back-100 p-6 text-center whitespace-normal hover:bg-back-100 hover:border-primary-500"
     >
       <QlIcon icon={ICON_DEFINITIONS.upload} width={40} className="text-fore-300" />
-      <span className="text-lg font-semibold">{multiple ? 'Drop all your files here' : 'Drop your file here'}</span>
+      <span className="text-lg font-semibold pointer-coarse:hidden">
+        {multiple ? 'Drop all your files here' : 'Drop your file here'}
+      </span>
       <span className="flex min-h-9 items-center gap-2 rounded-full bg-ink-400 px-4 text-sm font-semibold text-white forced-color-adjust-none">
         <QlIcon icon={ICON_DEFINITIONS.add} width={13} />
         Add {pluralize('file', multiple)} here
