@@ -4,7 +4,8 @@ import { clamp } from '@/core/values/numbers'
 import { BUILDER_COLUMN_WIDTHS, interpolateByGridSize, toEven } from '../modes'
 
 const GAP = 8
-const PADDING = 20
+/** What stands behind the last card of a row doesn't reach the scroll bar. */
+const PADDING = 28
 
 /** As many columns of the wanted width as there is room for, sharing it; a phone shows three, two or one. */
 export function useGridLayout(columnWidth: number) {
