@@ -43,6 +43,20 @@ export const PageTile = memo(function PageTile(props: TileProps) {
         <div className="absolute inset-0 overflow-hidden bg-white" style={{ borderRadius }}>
           <PageThumbnail documentKey={documentKey} page={page} width={page.dimensions.width * scale} />
         </div>
+        {!isMultiBookDocumentKey(documentKey) && (
+          // It has the colour of the panel, and takes the whole corner of the page away.
+          <span
+            className="absolute top-0 right-0 flex items-center justify-center rounded-bl-md bg-back-100 font-medium tabular-nums text-fore-100"
+            style={{
+              fontSize: size + 8,
+              height: size + 16,
+              paddingInline: size / 4 + 5,
+              minWidth: 1.6 * size + 22,
+            }}
+          >
+            {index + 1}
+          </span>
+        )}
         <div
           className={cx(
             'pointer-events-none absolute inset-0',
@@ -51,20 +65,6 @@ export const PageTile = memo(function PageTile(props: TileProps) {
           )}
           style={{ borderRadius }}
         />
-        {!isMultiBookDocumentKey(documentKey) && (
-          <span
-            className="absolute top-0 right-0 flex items-center justify-center rounded-bl-md bg-back-100 font-medium tabular-nums text-fore-100"
-            style={{
-              fontSize: size + 8,
-              height: size + 16,
-              paddingInline: size / 4 + 5,
-              minWidth: 1.6 * size + 22,
-              borderTopRightRadius: borderRadius,
-            }}
-          >
-            {index + 1}
-          </span>
-        )}
         {props.hasMenu && (
           <span
             data-page-menu
