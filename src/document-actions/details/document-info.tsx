@@ -71,7 +71,7 @@ function SyncState({ document }: { readonly document: DocumentRecord }) {
 export function DocumentInfo({ document }: { readonly document: DocumentRecord }) {
   const { deletedAt, openedAt, createdAt, owner } = document
   return (
-    <dl className="grid w-full gap-1.5 px-4.5 py-3 text-2xs text-fore-300 tabular-nums">
+    <dl className="grid w-full grid-cols-1 gap-1.5 px-4.5 py-3 text-2xs text-fore-300 tabular-nums">
       {isDocumentDeleted(document) && deletedAt ? (
         <DeletedFacts deletedAt={deletedAt} />
       ) : (
