@@ -79,6 +79,10 @@ const TAG = 'h-5 shrink-0 rounded-full px-2 text-2xs leading-5 font-semibold tex
 /** On a chosen line, a tag is a lighter place in it. */
 const TAG_PILL = `${TAG} bg-back-300 group-data-selected/entry:bg-back-100/80 dark:group-data-selected/entry:bg-white/15 dark:group-data-selected/entry:text-white`
 
+const ADD_TAG = 'Add tag'
+/** Pixels of its icon */
+const BESIDE_NAME = 17
+
 /** As many tags as there is room for; all of them open the form. */
 export function DocumentTags({ document }: MenuProps) {
   const room = useTagsRoom()
@@ -96,7 +100,7 @@ export function DocumentTags({ document }: MenuProps) {
       {tags.length === 0 && (
         <span className={`${TAG} flex items-center gap-1.5 font-medium opacity-0 group-hover/entry:opacity-100`}>
           <QlIcon icon={ICON_DEFINITIONS.tag} width={11} />
-          Add tag
+          {fitTags([ADD_TAG], room - BESIDE_NAME) > 0 && ADD_TAG}
         </span>
       )}
     </TagsButton>

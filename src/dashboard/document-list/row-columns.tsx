@@ -21,7 +21,7 @@ const COLUMNS = {
   pages: 'truncate shrink-0 pr-1.5 hidden w-[60px] @min-[1150px]:block',
   shared: `${PRESSABLE} shrink-0 pr-1.5 w-[76px]`,
   tags: `${PRESSABLE} pr-1.5 min-w-0 max-w-(--tags-need) flex-[1_1_20%]`,
-  options: 'flex shrink-0 w-7 justify-end',
+  options: 'flex shrink-0 w-7 items-center justify-end',
 } as const
 
 type ColumnName = keyof typeof COLUMNS

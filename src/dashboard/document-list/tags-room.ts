@@ -25,7 +25,7 @@ function widthOf(tag: string): number {
 }
 
 /** For the name of the column, and for the button that adds the first tag */
-const LEAST = 80
+const LEAST = 84
 
 /** Pixels that the longest line of tags takes, with the gap behind its last one. What lies beyond is for the names. */
 export const tagsNeed = (lines: readonly { readonly tags?: readonly string[] | undefined }[]): number =>
