@@ -1,13 +1,14 @@
+import { getUserFullName, isAnonymousUser } from '@/account/profile'
 import { loadPart } from '@/core/async/load-part'
 import { isPassingFailure } from '@/core/errors'
 import { getState } from '@/core/store/access'
 import { store } from '@/core/store/store'
-import { getCurrentUserRecord, isSignedIn } from '@/core/user/current-user'
+import { GUEST_USER, getCurrentUser, getCurrentUserRecord, isSignedIn, type UserRecord } from '@/core/user/current-user'
 import { expireDocumentPictures } from '@/document-actions/thumbnails/expire-pictures'
 import { setCloudDocuments } from '@/documents/operations/cloud-documents'
 import { migrateDocumentAction } from '@/documents/operations/document-edits'
 import { fetchDocumentIfStaleAction, fetchDocumentsAction } from '@/documents/operations/document-fetching'
-import { getDocumentById } from '@/documents/store/documents-slice'
+import { changeDocuments, getDocumentById, getDocumentEntries } from '@/documents/store/documents-slice'
 import { listenDocumentNotifications } from '@/sync/document-notifications'
 import { onHubConnectionStart, reconnectLiveHub } from '@/sync/live-hub'
 import { connectMarkups } from '@/sync/markup-connection'
@@ -20,6 +21,14 @@ async function bringUpToDate(documentId: string): Promise<void> {
   } catch (failure) {
     if (!isPassingFailure(failure) || !getDocumentById(documentId)(getState())?.hasRemoteResources) throw failure
   }
+}
+
+/** What somebody has opened as a guest is theirs once they have an account. */
+function takeGuestDocuments(user: UserRecord): void {
+  const ofGuest = Object.values(getDocumentEntries(getState())).filter(({ ownerId }) => ownerId === GUEST_USER.id)
+  if (ofGuest.length === 0 || isAnonymousUser(user)) return
+  const own = { ownerId: user.id, owner: getUserFullName(user) }
+  changeDocuments(Object.fromEntries(ofGuest.map(({ id }) => [id, own])))
 }
 
 /** What others did to the user's documents, and what was on its way to the server */
@@ -56,6 +65,7 @@ export function connectCloud(): void {
     stopSending = undefined
     reconnectLiveHub()
     if (!id) return
+    takeGuestDocuments(getCurrentUser(state))
     catchUp()
     // Nobody repeats what happened while the connection was lost.
     let isLater = false
