@@ -181,11 +181,15 @@ export async function completeSilentSignIn(): Promise<void> {
   await identityClient.signinSilentCallback()
 }
 
+export function leaveSession(): void {
+  signedOut.set(true)
+  removeSession()
+}
+
 /** The server hears of it last: whatever fails before, the session has gone from here. */
 export async function signOutRedirect(clearUp: () => Promise<void>): Promise<void> {
   const idToken = readSession()?.id_token
-  signedOut.set(true)
-  removeSession()
+  leaveSession()
   await clearUp()
   const { identityClient } = await loadIdentityClient()
   await identityClient.signoutRedirect(idToken ? { id_token_hint: idToken } : {})

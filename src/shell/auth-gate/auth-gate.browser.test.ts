@@ -15,7 +15,7 @@ vi.hoisted(() =>
 )
 const { answerRequests } = await import('@/services/fake-server')
 const { removeSession, writeSession } = await import('@/services/session/stored-session')
-const { openAuthGate } = await import('./auth-gate')
+const { noteLeftSession, openAuthGate } = await import('./auth-gate')
 
 const signIn = (sub: string, access_token = 'token') =>
   writeSession({
@@ -44,6 +44,14 @@ test.each([
   ['has a sign-in that ended', () => signIn('ada', ''), ['ada', false, ALL]],
   ['left no session, and didn’t sign out', () => undefined, ['ada', false, ALL]],
   ['signed out before all was deleted', () => localStorage.setItem('signedOut', 'true'), ['guest', false, ['local']]],
+  [
+    'signed out before the browser crashed, which forgot that,',
+    () => {
+      signIn('ada', 'a token that was left')
+      noteLeftSession()
+    },
+    ['guest', false, ['local']],
+  ],
   ['made room for somebody else', () => signIn('ben'), ['ben', true, ['local']]],
 ])('at the start, whoever %s finds what is theirs', async (_, prepare, expected) => {
   prepare()

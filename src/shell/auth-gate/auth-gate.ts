@@ -7,6 +7,8 @@ import { replaceLocation } from '@/core/navigation/browser-history'
 import { rootRoute } from '@/core/navigation/routes'
 import { isWebViewHost } from '@/core/platform/desktop-host'
 import { dispatch, getState } from '@/core/store/access'
+import { defineStore } from '@/core/store/slices'
+import { store } from '@/core/store/store'
 import {
   getCurrentUser,
   getCurrentUserRecord,
@@ -23,6 +25,7 @@ import { canSignIn, profileToUser, readSession, type SessionProfile } from '@/se
 import {
   getAccessToken,
   hasSignedOut,
+  leaveSession,
   renewSession,
   sessionChanged,
   sessionLost,
@@ -50,6 +53,22 @@ function showSession(): void {
     data: { sub, sid },
   })
 }
+
+declare module '@/core/store/root-state' {
+  interface RootState {
+    leftSession?: string
+  }
+}
+
+/**
+ * Browsers write their local storage seconds after their databases, so a session that was left may be there again when
+ * the browser has crashed. The end of its token, which opens nothing, tells which one it was.
+ */
+const leftSession = defineStore(store, { key: 'leftSession', initialState: '', persist: true, reach: 'window' })
+const getTokenEnd = () => readSession()?.access_token.slice(-16) ?? ''
+
+/** To be called before signing out. */
+export const noteLeftSession = (): void => leftSession.setState(getTokenEnd())
 
 /** Whether the account whose data are here has left, or made room for another one */
 function isAccountLeft(): boolean {
@@ -152,6 +171,7 @@ export async function openAuthGate(): Promise<void> {
     sessionLost.add(() => {
       leaving = import('./sign-in-again').then(({ signInAgain }) => signInAgain())
     })
+    if (getTokenEnd() && getTokenEnd() === leftSession.getState()) leaveSession()
     if (isAccountLeft()) await forgetAccount()
     showSession()
   }

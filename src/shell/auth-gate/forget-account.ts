@@ -38,6 +38,7 @@ const KEPT_KEYS: ReadonlySet<string> = new Set([
   'canvasAnnotationsHash',
   'canvasAnnotationsCollection',
   'canvasAnnotationsDeletedQueue',
+  'leftSession',
   'userLocalSettings',
   'messages',
   'onTouchDevice',

@@ -14,7 +14,7 @@ import { LogoWatermark } from '@/ui/icons/logo'
 import { askUser } from '@/ui/kit/dialog/ask-user'
 import { RouterLink } from '@/ui/kit/link'
 import { messageSuccess } from '@/ui/toasts/toasts-slice'
-import { beginAnew } from '../auth-gate/auth-gate'
+import { beginAnew, noteLeftSession } from '../auth-gate/auth-gate'
 import { claimAnonymousAccount } from '../auth-gate/claim-account'
 import { forgetAccount } from '../auth-gate/forget-account'
 import { Splash } from '../splash'
@@ -94,10 +94,12 @@ export const SignupStart = () => <StartPage start={signupAction} />
 /** As long as somebody waits for the last changes before they are asked */
 const MOST_MS_TO_SEND = 5000
 
-const signOutNow = () =>
-  signOut(forgetAccount)
+async function signOutNow(): Promise<void> {
+  noteLeftSession()
+  await signOut(forgetAccount)
     .catch((failure) => console.error('Telling the server of a sign-out failed', failure))
     .finally(beginAnew)
+}
 
 /** Whether the server has all of what signing out takes off this device */
 async function sendKept(hasUnsent: (state: RootState) => boolean, send: () => Promise<unknown>): Promise<boolean> {
