@@ -154,3 +154,11 @@ it('draws flattened markups into the page', async () => {
   expect(names).toBe('y')
   expect(new TextDecoder().decode(page.content)).toContain(' Do')
 })
+
+it('answers how many markups are missing in the file, and writes the others', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  const page = (await openSample()).page(0)
+  const records = [reference('unknown'), markup('picture', { type: 'image' }), markup('x')]
+  expect(await applyAnnotationsToEnginePage(undefined, page, records, null)).toBe(2)
+  expect(page.annotations.map((annotation) => annotation.text('NM'))).toEqual(['x'])
+})

@@ -70,8 +70,7 @@ function findLayer({ page, layers }: Context, { layerId }: EngineAnnotationInput
 function applyReferenceRecord(context: Context, record: EngineAnnotationInput) {
   const annotation = context.existing.get(record.referenceId ?? '')
   if (!annotation) {
-    console.warn('Annotation referenced by', record, 'not found, have', [...context.existing.keys()])
-    return
+    throw new NotFoundError('NOT_FOUND_ANNOTATION', `The file has no annotation ${record.referenceId}`)
   }
   const layer = findLayer(context, record)
   if (layer) annotation.set('OC', layer)
