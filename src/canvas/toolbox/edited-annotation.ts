@@ -1,9 +1,14 @@
 import { useSyncExternalStore } from 'react'
 import type { AnnotationRecord } from '@/annotations/records'
 import { Listeners } from '@/core/messaging/listeners'
+import type { PageKey } from '@/core/values/document-keys'
+import { toArray } from '@/core/values/lists'
 
 /** One markup, or several that are made together; null without any */
 export type UnfinishedMarkups = AnnotationRecord | readonly AnnotationRecord[] | null
+
+export const isOnPage = (unfinished: UnfinishedMarkups, { pageId }: PageKey): boolean =>
+  toArray(unfinished ?? [])[0]?.pageId === pageId
 
 // It changes at every frame while a markup is drawn, so it is neither saved nor mirrored to other tabs.
 let edited: UnfinishedMarkups = null

@@ -29,6 +29,7 @@ import { AnnotationRenderer } from '../renderers/annotation-renderer'
 import { isCustomTool } from '../toolbox/current-tool'
 import {
   getToolsAnnotation,
+  isOnPage,
   setToolsAnnotation,
   type UnfinishedMarkups,
   useToolsAnnotation,
@@ -76,9 +77,6 @@ function countUse(tool: ToolSettings): void {
   if (event) trackEvent(event)
   if (name === 'ink' && !isCustomTool({ id, name })) incrementAnalyticsCounter('QuilloryPDF.webDefaultPenCount')
 }
-
-const isOnPage = (unfinished: UnfinishedMarkups, { pageId }: PageKey): boolean =>
-  toArray(unfinished ?? [])[0]?.pageId === pageId
 
 /** Makes new markups for a page: first as a preview that follows the pointer, then for good. */
 export class MarkupCreation {

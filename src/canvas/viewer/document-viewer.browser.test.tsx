@@ -16,9 +16,10 @@ import { rotatePageAction } from '@/documents/operations/page-operations'
 import { setDocument } from '@/documents/store/documents-slice'
 import { getPageAtIndex, setDocumentPages } from '@/documents/store/pages-slice'
 import { addActiveTab, updateActiveTab, type ViewSettings } from '@/documents/store/tabs'
-import { mount } from '@/ui/kit/mount'
+import { find, mount } from '@/ui/kit/mount'
 import { realInput } from '@/ui/kit/real-input'
 import { screenColors } from '@/ui/kit/screen-colors'
+import { setToolsAnnotation } from '../toolbox/edited-annotation'
 import type { DocumentViewerInstance } from '../viewport/viewer-interface'
 import { DocumentViewer } from './document-viewer'
 import { canvasOverlayInitialize, canvasOverlaySet } from './overlay'
@@ -301,6 +302,16 @@ it('lays another document over the pages, each in its own colour', async () => {
     expect(colors).toEqual([RED, '#000000', '#0000ff', WHITE])
   })
   canvasOverlaySet()
+})
+
+it('lays a page over the next one while something is made on it, whose buttons reach there', async () => {
+  const { documentId } = await open([{}, {}])
+  const pageId = getPageAtIndex(documentId, 0)(getState())?.id
+  const levels = () => [1, 2].map((number) => getComputedStyle(find(`[data-page-number="${number}"]`)).zIndex)
+  setToolsAnnotation(normalizeAnnotation({ type: 'text', pageId }))
+  await vi.waitFor(() => expect(levels()).toEqual(['2', '1']))
+  setToolsAnnotation(null)
+  await vi.waitFor(() => expect(levels()).toEqual(['1', '1']))
 })
 
 it('goes to what is undone on another page, and stays where that can be seen', async () => {

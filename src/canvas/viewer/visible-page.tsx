@@ -9,6 +9,7 @@ import {
   getLastClickedPageIndex,
   setLastClickedPageIndex,
 } from '@/documents/store/viewer-state'
+import { isOnPage, useToolsAnnotation } from '../toolbox/edited-annotation'
 import type { SceneItem } from '../viewport/scene'
 import { useItemViewportDistance, useViewportEvent } from '../viewport/viewport-context'
 import type { ViewportInstance } from '../viewport/viewport-instance'
@@ -70,6 +71,7 @@ export const VisiblePage = memo(function VisiblePage(props: VisiblePageProps) {
     [id, index, props.documentKey.documentId, ownKey?.documentId],
   )
   const isSelected = useStoreSelector((state) => Object.keys(getBookSelection(state, pageKey) ?? {})[0] === id)
+  const isDrawnOn = useToolsAnnotation((unfinished) => isOnPage(unfinished, pageKey))
   const hasContent = useHasContent(viewport, itemIndex)
   const cannotFetch = useCannotFetch(viewport, itemIndex, pageKey)
   if (!dimensions) return null
@@ -87,7 +89,8 @@ export const VisiblePage = memo(function VisiblePage(props: VisiblePageProps) {
         width: dimensions.width,
         height: dimensions.height,
         transform: `translate(${item.left}px, ${item.top}px)`,
-        zIndex: isSelected ? 2 : 1,
+        // Handles and buttons of what is worked on reach over the next page.
+        zIndex: isSelected || isDrawnOn ? 2 : 1,
       }}
       onPointerDown={noteClick}
     >
