@@ -60,6 +60,7 @@ const D: Point = [300, 320]
 test.each<[string, ToolId, Point[], string, number]>([
   ['a double click ends a polyline', 'polyLine', [A, B, C, C], 'polyLine', 3],
   ['a click on its first point closes a polygon', 'polygon', [A, B, C, A], 'polygon', 3],
+  ['the buttons leave a small shape room to grow', 'polygon', [A, [330, 200], [330, 170], [300, 170], A], 'polygon', 4],
   ['a polyline that is closed ends where it began', 'polyLength', [A, B, C, A], 'polyLength', 4],
   ['a perimeter is a chain of lengths', 'perimeter', [A, B, C, C], 'polyLength', 3],
   ['a volume is an area with a depth', 'volume', [A, B, C, D, A], 'area', 4],

@@ -35,10 +35,38 @@ const MOUSE_TARGET_SIZE = 18
 /** Screen pixels from the shape, and from the middle of one button to that of the other */
 const BUTTON_DISTANCE = 30
 const BUTTON_SPACING = 32
+/** From the middle between the buttons, sideways */
+const LAST_POINT_CLEARANCE = 72
 
 function endingOf(index: number, count: number): Ending | null {
   if (index === 0) return 'close'
   return index === count - 1 ? 'complete' : null
+}
+
+/**
+ * The middle between the buttons, above or below the shape. The next point is likely to be set near the last one: there,
+ * they would catch the click.
+ */
+function placeButtons(
+  places: readonly DisplayPoint[],
+  { width, height }: Pick<PageDimensions, 'width' | 'height'>,
+  scale: number,
+): DisplayPoint {
+  const { left, right, top, bottom } = boundsOfPoints(places)
+  const middle = { x: (left + right) / 2, y: (top + bottom) / 2 }
+  const last = places.at(-1) ?? middle
+  const distance = BUTTON_DISTANCE / scale
+  const edge = SATELLITE_SIZE / 2 / scale
+  const hasRoomBelow = bottom + distance + edge < height
+  // Beyond the page's upper edge, they might lie under the application's bar.
+  const isAbove = top - distance - edge > 0 && !(last.y < middle.y && hasRoomBelow)
+  const clearance = LAST_POINT_CLEARANCE / scale
+  const [before, behind] = [last.x - clearance, last.x + clearance]
+  const isBefore = before > clearance / 2 && (last.x > middle.x || behind + clearance / 2 > width)
+  return {
+    x: isBefore ? Math.min(middle.x, before) : Math.max(middle.x, behind),
+    y: isAbove ? top - distance : bottom + distance,
+  }
 }
 
 /**
@@ -50,15 +78,7 @@ export const ShapeHandles = memo(function ShapeHandles(props: ShapeHandlesProps)
   const scale = useLiveScale(useViewport())
   const refusals = refusalsOf(type, points)
   const places = points.map((point): DisplayPoint => transformPoint(point, dimensions.matrix))
-  const { left, right, top, bottom } = boundsOfPoints(places)
-  // The next point is likely to be set near the last one: there, the buttons would catch the click.
-  const isLastAbove = (places.at(-1)?.y ?? bottom) < (top + bottom) / 2
-  const room = BUTTON_DISTANCE + SATELLITE_SIZE / 2
-  const hasRoomBelow = (dimensions.height - bottom) * scale > room
-  // Beyond the page's upper edge, they might lie under the application's bar.
-  const isAbove = top * scale > room && !(isLastAbove && hasRoomBelow)
-  const beside: DisplayPoint = { x: (left + right) / 2, y: isAbove ? top : bottom }
-  const distance = isAbove ? -BUTTON_DISTANCE : BUTTON_DISTANCE
+  const beside = placeButtons(places, dimensions, scale)
   const isInvalid = refusals.complete === 'invalid' && refusals.close === 'invalid'
   const canEnd = !refusals.complete || !refusals.close
   const touchSize = matchMedia('(pointer: coarse)').matches ? TOUCH_TARGET_SIZE : MOUSE_TARGET_SIZE
@@ -89,7 +109,7 @@ export const ShapeHandles = memo(function ShapeHandles(props: ShapeHandlesProps)
       <Gripper
         label="Confirm"
         point={beside}
-        offset={{ x: -BUTTON_SPACING / 2, y: distance }}
+        offset={{ x: -BUTTON_SPACING / 2, y: 0 }}
         scale={scale}
         width={SATELLITE_SIZE}
         touchSize={touchSize}
@@ -107,7 +127,7 @@ export const ShapeHandles = memo(function ShapeHandles(props: ShapeHandlesProps)
       <Gripper
         label="Cancel"
         point={beside}
-        offset={{ x: BUTTON_SPACING / 2, y: distance }}
+        offset={{ x: BUTTON_SPACING / 2, y: 0 }}
         scale={scale}
         width={SATELLITE_SIZE}
         touchSize={touchSize}
