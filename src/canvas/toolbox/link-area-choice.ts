@@ -10,8 +10,8 @@ export interface LinkAreaChoice {
   readonly pageKey: PageKey
   /** Takes away what the user is told meanwhile. */
   readonly closeMessage: () => void
-  /** For a link that exists already; a new one is added to its page. */
-  readonly onSubmit?: (link: AnnotationRecord, uri: string) => void
+  /** For a link that exists already; a new one is added to its page. Without an address, the user has thought better of it. */
+  readonly onEnd?: (uri?: string) => void
 }
 
 let choice: LinkAreaChoice | null = null

@@ -1,5 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { normalizeAnnotation } from '@/annotations/records'
+import { rectToPath } from '@/core/geometry/path-commands'
+import { makeRect } from '@/core/geometry/rectangles'
 import { dispatch, getState } from '@/core/store/access'
 import { setWholeState } from '@/core/store/store'
 import { getPageAnnotationMap } from '@/documents/annotations/collection'
@@ -7,7 +10,7 @@ import { mount } from '@/ui/kit/mount'
 import { realInput } from '@/ui/kit/real-input'
 import { setCurrentTool } from '../toolbox/current-tool'
 import { getToolsAnnotation } from '../toolbox/edited-annotation'
-import { getLinkAreaChoice } from '../toolbox/link-area-choice'
+import { getLinkAreaChoice, setLinkAreaChoice } from '../toolbox/link-area-choice'
 import { SAMPLE_PAGE, SampleToolPage } from './sample-tool-page'
 
 const initialState = getState()
@@ -59,6 +62,18 @@ test('a link waits in view until the area is drawn that it leads to', async () =
   await realInput.mouse('up', [400, 400])
   await vi.waitFor(() => expect(links()).toEqual([expect.stringMatching(/^#pageId-sample-page-area-/)]))
   expect([drawn().length, getLinkAreaChoice()]).toEqual([0, null])
+})
+
+test('a link that exists already waits through clicks, and hears when Escape gives its area up', async () => {
+  await page.getByRole('button', { name: 'Cancel' }).click()
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+  const onEnd = vi.fn()
+  const link = normalizeAnnotation({ type: 'hyperlink', geometry: rectToPath(makeRect(10, 10, 50, 50)) })
+  setLinkAreaChoice({ link, pageKey: SAMPLE_PAGE, closeMessage: vi.fn(), onEnd })
+  await realInput.click([300, 300])
+  expect(getLinkAreaChoice()).not.toBeNull()
+  await userEvent.keyboard('{Escape}')
+  expect([getLinkAreaChoice(), onEnd.mock.calls]).toEqual([null, [[]]])
 })
 
 test('Escape ends the wait for an area, and only then puts the tool away', async () => {

@@ -26,9 +26,13 @@ export function HyperlinkTool(page: PageToolProps) {
   const { pageId: pageKey, pageIndex } = page
   const used = usePageTool(page, {
     onEscape() {
-      const isWaiting = getLinkAreaChoice() !== null
-      if (isWaiting) drop()
-      return isWaiting
+      const waiting = getLinkAreaChoice()
+      if (waiting) {
+        drop()
+        waiting.onEnd?.()
+        goToLink(waiting)
+      }
+      return waiting !== null
     },
   })
   const creation = useCreation(used)
@@ -44,15 +48,19 @@ export function HyperlinkTool(page: PageToolProps) {
 
   const save = (record: AnnotationRecord, uri: string, choice?: LinkAreaChoice) => {
     drop()
-    if (choice?.onSubmit) return choice.onSubmit(record, uri)
+    if (choice?.onEnd) return choice.onEnd(uri)
     return creation.saveCreation({ ...record, uri }, { pageKey: choice?.pageKey ?? pageKey }).catch(reportError)
+  }
+
+  const goToLink = ({ pageKey: { page: number } }: LinkAreaChoice) => {
+    if (number - 1 !== pageIndex) viewer?.go({ index: number - 1, fit: 'full' })
   }
 
   /** The target of a link that waits for it */
   const finishChoice = (area: AnnotationRecord, choice: LinkAreaChoice) => {
     const uri = buildHyperlinkUri({ type: 'area', annotation: { ...area, pageId: pageKey.pageId } })
     if (uri) void save(choice.link, uri, choice)
-    viewer?.go({ index: choice.pageKey.page - 1, fit: 'full' })
+    goToLink(choice)
   }
 
   useDragAndDrop(
@@ -70,11 +78,12 @@ export function HyperlinkTool(page: PageToolProps) {
         },
         commit() {
           const area = snapValueOf(drawn)
-          if (!area) drop()
+          if (!area) creation.setCreation(null)
           else if (choice) finishChoice(area, choice)
           else setLink(area)
         },
-        cancel: drop,
+        // A link goes on waiting for its area while two fingers move the view.
+        cancel: () => creation.setCreation(null),
       }
     },
     { minDelta: MIN_DRAG },
@@ -92,7 +101,7 @@ export function HyperlinkTool(page: PageToolProps) {
   }
   const choice = useLinkAreaChoice()
   // One that exists already is drawn with the others.
-  const waiting = choice?.pageKey.pageId === pageKey.pageId && !choice.onSubmit ? choice.link : null
+  const waiting = choice?.pageKey.pageId === pageKey.pageId && !choice.onEnd ? choice.link : null
   return (
     <>
       <Creation

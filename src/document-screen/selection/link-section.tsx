@@ -54,11 +54,10 @@ interface LinkProps {
   readonly documentKey: DocumentKey
 }
 
-/** The selection has gone by the time that the area is drawn: the link that waited for it is meant. */
+/** The link may have been changed since it began to wait for its area. */
 async function writeArea({ link, pageKey, documentKey }: LinkProps, uri: string) {
   const stored = getAnnotation(getState(), pageKey, link.id)
   if (!stored) return
-  canvasPageSelectionSet(pageKey, [link.id])
   try {
     await canvasAnnotationsEditionApply(documentKey, { [pageKey.pageId]: [stored] }, { link: { uri } })
     messageSuccess(getEditorTranslation('selectionMenu.link.destinationUpdated'))
@@ -79,9 +78,10 @@ function chooseArea({ link, pageKey, documentKey }: LinkProps): void {
     link,
     pageKey,
     closeMessage: () => closeMessage?.(),
-    onSubmit(_link, target) {
+    onEnd(target) {
       dispatch(setCurrentTool(toolBefore))
-      void writeArea({ link, pageKey, documentKey }, target)
+      canvasPageSelectionSet(pageKey, [link.id])
+      if (target) void writeArea({ link, pageKey, documentKey }, target)
     },
   })
 }
