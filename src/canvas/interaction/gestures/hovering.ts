@@ -20,11 +20,14 @@ export class Hovering {
   /** Fingers and pens hide what is under them. */
   readonly onMove = (event: PointerEvent): void => {
     if (event.pointerType !== 'mouse') return
-    const { surface, state } = this.#interaction
+    const { surface, state, transform } = this.#interaction
     const isOverPage = pageIndexAt(event.target) === state.pageIndex
     const isOnHandle = event.target instanceof Element && event.target.closest('[data-gripper]') !== null
-    if (!isOverPage || isOnHandle || event.buttons > 0 || surface.dragAndDropInProgress !== false)
+    const isBusy = event.buttons > 0 || surface.dragAndDropInProgress !== false
+    if (!isOverPage || isOnHandle || isBusy) {
+      if (!isBusy) transform.setSnapping(null)
       return void this.stop()
+    }
     this.#snap(event)
     if (!this.#showsHits()) return void this.#highlight([])
     if (!this.#event) this.#frame = requestAnimationFrame(this.#showHits)
