@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser'
 import { getUserSetting } from '@/account/settings'
 import { setUserSettingAction } from '@/account/settings-changes'
 import { dispatch, getState } from '@/core/store/access'
+import { setUserLocalSetting } from '@/core/user/current-user'
 import type { DocumentKey } from '@/core/values/document-keys'
 import { getViewSetting, updateActiveTab } from '@/documents/store/tabs'
 import { getGrid, getHideAnnotations, setGrid, setHideAnnotations } from '@/documents/store/viewer-state'
@@ -36,6 +37,7 @@ beforeEach(() => {
   for (const key of ['showUndoRedo', 'showPageIndicator', 'showZoomControls'] as const) {
     dispatch(setUserSettingAction(key, false))
   }
+  for (const key of ['usingPen', 'drawMode']) dispatch(setUserLocalSetting(key, undefined))
   dispatch(setUserSettingAction('showUtilityBar', true))
   dispatch(setUserSettingAction('pageLayout', 'single'))
   setHideAnnotations(false)
@@ -115,6 +117,17 @@ test('markups are hidden, and lines laid over the pages; one choice is open at a
   await userEvent.keyboard('{Escape}')
   await button('Show annotations').click()
   expect(getHideAnnotations(getState())).toBe(false)
+})
+
+test('fingers draw until the user wants only pens to, and the menu says so from the start', async () => {
+  dispatch(setUserLocalSetting('usingPen', true))
+  await open()
+  const checked = () => page.getByRole('menuitemradio', { checked: true })
+  await button('Annotate with Pencil or Touch').click()
+  await expect.element(checked()).toHaveTextContent('Annotate with Pencil or Touch')
+  await page.getByRole('menuitemradio', { name: 'Annotate with Pencil only' }).click()
+  await button('Annotate with Pencil only').click()
+  await expect.element(checked()).toHaveTextContent('Annotate with Pencil only')
 })
 
 test('who takes the bar away gets its parts over the pages', async () => {

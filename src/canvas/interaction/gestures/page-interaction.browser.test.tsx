@@ -1,3 +1,4 @@
+import type { ComponentProps } from 'react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { METRIC_IDENTITY } from '@/annotations/measurement/scales'
@@ -6,6 +7,7 @@ import { pathBounds, pointsToPath, transformPath } from '@/core/geometry/path-co
 import { makeRect, rectToArray } from '@/core/geometry/rectangles'
 import { dispatch, getState } from '@/core/store/access'
 import { setWholeState } from '@/core/store/store'
+import { setUserLocalSetting } from '@/core/user/current-user'
 import { getPageAnnotationMap, setPageAnnotations } from '@/documents/annotations/collection'
 import { canvasHistoryBookUndo, getDocumentHistory } from '@/documents/annotations/history'
 import { getPageSelection, setPageSelection } from '@/documents/annotations/selection'
@@ -13,8 +15,8 @@ import { annotationBlocks } from '@/ui/kit/annotation-blocks'
 import { find, mount } from '@/ui/kit/mount'
 import { Popover } from '@/ui/kit/popover'
 import { realInput } from '@/ui/kit/real-input'
+import { setCurrentTool } from '../../toolbox/current-tool'
 import { onSamplePage as at, sampleBox as box, SAMPLE_PAGE, SampleToolPage } from '../../tools/sample-tool-page'
-import type { PageToolProps } from '../../tools/tool-base'
 
 type Point = readonly [x: number, y: number]
 
@@ -28,7 +30,7 @@ beforeEach(async () => {
 function open(
   annotations: readonly AnnotationRecord[],
   selection: readonly string[] = [],
-  props: Partial<PageToolProps> = {},
+  props: Partial<ComponentProps<typeof SampleToolPage>> = {},
 ) {
   const map = Object.fromEntries(annotations.map((annotation) => [annotation.id, annotation]))
   setWholeState(setPageSelection(setPageAnnotations(getState(), SAMPLE_PAGE, map), SAMPLE_PAGE, selection))
@@ -232,6 +234,32 @@ test.each([
   const [x, y] = centerOf(label)
   await drag([x + 4, y + 3], [by[0] - 4, by[1] - 3], options as DragOptions)
   await vi.waitFor(() => expect(sidesOf('a')).toEqual(expected))
+})
+
+test('a finger pulls at a handle also where only pens draw', async () => {
+  dispatch(setUserLocalSetting('drawMode', 'pen'))
+  open([box('a', [100, 100, 200, 200])], ['a'])
+  const [x, y] = centerOf('Top Right Scale Gripper')
+  await realInput.touch('start', [x, y])
+  for (const part of [0.1, 0.3, 0.5, 0.8]) await realInput.touch('move', [x + 50 * part, y - 30 * part])
+  // Less is taken for a mere touch.
+  await wait(200)
+  await realInput.touch('move', [x + 50, y - 30])
+  await realInput.touch('end')
+  await vi.waitFor(() => expect(sidesOf('a')).toEqual([100, 100, 250, 230]))
+})
+
+test('the guides of a point that hovers go when the pointer leaves the page', async () => {
+  dispatch(setCurrentTool('length'))
+  dispatch(setCurrentTool('length'))
+  dispatch(setCurrentTool('length'))
+  dispatch(setCurrentTool('length'))
+  open([box('a', [100, 100, 200, 200])], [], { toolId: 'length' })
+  const guides = () => document.querySelectorAll('#selection-snap-lines').length
+  await userEvent.hover(find('[data-playground] rect'), { position: { x: 201, y: 599 } })
+  await vi.waitFor(() => expect(guides()).toBe(1))
+  await userEvent.hover(document.body, { position: { x: 795, y: 400 } })
+  await vi.waitFor(() => expect(guides()).toBe(0))
 })
 
 test('a markup smaller than its grippers is moved by itself', async () => {

@@ -125,7 +125,7 @@ export class PointerSurface {
   }
 
   /** A press on the page. What lies over it, such as a handle, may take the press and begin a gesture of its own. */
-  readonly onPointerDown = (event: PointerEvent, begin = (press: PointerEvent) => this.start$.next(press)): void => {
+  readonly onPointerDown = (event: PointerEvent, begin?: (press: PointerEvent) => void): void => {
     leaveFields(event.target)
     if (!this.#isMeantForTool(event)) return
     this.#forgetPress()
@@ -143,7 +143,7 @@ export class PointerSurface {
     return this.dragAndDropInProgress !== false && fingers.has(this.dragAndDropInProgress)
   }
 
-  #begin(event: PointerEvent, begin: (press: PointerEvent) => void): void {
+  #begin(event: PointerEvent, begin: ((press: PointerEvent) => void) | undefined): void {
     const { forceAllowTouch, onLongPress, onStart } = this.#props.current
     const { usingPen, drawMode } = getUserLocalSettings(storeAccessor.getState())
     const at = this.mapMouse(event)
@@ -156,11 +156,13 @@ export class PointerSurface {
     this.#press = { event, longPress }
     if (!forceAllowTouch) {
       if (event.pointerType === 'pen' && !usingPen) storeAccessor.dispatch(setUserLocalSetting('usingPen', true))
-      if (event.pointerType === 'touch' && drawMode === 'pen') return
+      // Handles are no drawing: any finger may pull them.
+      if (event.pointerType === 'touch' && drawMode === 'pen' && !begin) return
     }
     this.currentMouse = at
     onStart?.(event)
-    begin(event)
+    if (begin) begin(event)
+    else this.start$.next(event)
   }
 
   #forgetPress() {

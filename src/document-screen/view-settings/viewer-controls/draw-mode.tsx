@@ -9,29 +9,27 @@ const DRAW_MODES = {
   touch: { caption: 'Annotate with Pencil or Touch', icon: ICON_DEFINITIONS.drawTouchMode },
   pen: { caption: 'Annotate with Pencil only', icon: ICON_DEFINITIONS.drawPenMode },
 } as const
-type DrawMode = keyof typeof DRAW_MODES
-const isDrawMode = (value: unknown): value is DrawMode => value === 'touch' || value === 'pen'
 
 /** Whether fingers draw, too. Who never used a pen here has nothing to choose. */
 export function TouchToAnnotate() {
   const usingPen = useStoreSelector(selectUserLocalSetting('usingPen'))
   const stored = useStoreSelector(selectUserLocalSetting('drawMode'))
   if (!usingPen) return null
-  const current = DRAW_MODES[stored === 'pen' ? 'pen' : 'touch']
+  const current = stored === 'pen' ? 'pen' : 'touch'
   return (
     <DropdownMenu.Root>
       <DropdownMenu.Trigger asChild>
-        <IconButton label={current.caption} icon={current.icon} />
+        <IconButton label={DRAW_MODES[current].caption} icon={DRAW_MODES[current].icon} />
       </DropdownMenu.Trigger>
       <DropdownMenu.Content>
         <DropdownMenu.RadioGroup
-          value={isDrawMode(stored) ? stored : ''}
+          value={current}
           onValueChange={(mode) => void dispatch(setUserLocalSetting('drawMode', mode))}
         >
           {Object.entries(DRAW_MODES).map(([mode, { caption, icon }]) => (
             <DropdownMenu.MenuItem key={mode} type="radio" value={mode}>
               <span className="flex w-6 justify-center">
-                {mode === stored && <QlIcon icon={ICON_DEFINITIONS.check} width={12} />}
+                {mode === current && <QlIcon icon={ICON_DEFINITIONS.check} width={12} />}
               </span>
               <span className="flex-1">{caption}</span>
               <QlIcon icon={icon} width={16} />
