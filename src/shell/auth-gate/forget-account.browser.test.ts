@@ -7,6 +7,7 @@ import { setWholeState } from '@/core/store/store'
 import { getCurrentUserRecord, setCurrentUser, setSettings } from '@/core/user/current-user'
 import { setAnnotation } from '@/documents/annotations/collection'
 import { annotationResourceStore, saveAnnotationResource } from '@/documents/annotations/resources'
+import { unfinishedTexts } from '@/documents/annotations/unfinished-texts'
 import { hasStoredDocument, putDocumentFile } from '@/documents/storage/browser-storage'
 import { setDocument } from '@/documents/store/documents-slice'
 import { setDocumentLayers } from '@/documents/store/layers'
@@ -50,6 +51,8 @@ test('nothing of an account is left, and all of what is only on this device', as
   const pictures = { 'mine-markup': 'mine', 'copied-markup': 'theirs', 'theirs-markup': 'theirs' }
   for (const [key, documentId] of Object.entries(pictures))
     await saveAnnotationResource(key, { file: new Blob(['picture']) }, { documentId })
+  for (const name of ['mine', 'theirs'])
+    await unfinishedTexts.set(name, JSON.stringify(normalizeAnnotation({ type: 'text', pageId: `${name}-page` })))
   await getPersistor()?.flush()
   await forgetAccount()
   await getPersistor()?.flush()
@@ -58,6 +61,7 @@ test('nothing of an account is left, and all of what is only on this device', as
   expect(state).not.toContain('theirs')
   expect(JSON.stringify([await readSavedState(), { ...localStorage }])).not.toContain('theirs')
   expect(await annotationResourceStore.getAllKeys()).toEqual(['copied-markup', 'mine-markup'])
+  expect(await unfinishedTexts.getAllKeys()).toEqual(['mine'])
   for (const part of ['mine title', 'mine-page', 'mine-layer', 'mine-markup']) expect(state).toContain(part)
   expect(getTabs(getState())).toMatchObject([{ documentId: 'mine' }])
   expect(getCurrentUserRecord(getState())).toBeNull()

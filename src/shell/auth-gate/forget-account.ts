@@ -1,14 +1,17 @@
 import { getCustomTemplates } from '@/account/custom-templates'
 import { resetAnalytics } from '@/account/usage-events'
+import { parseAnnotation } from '@/annotations/parse-record'
 import { getPersistor, getState } from '@/core/store/access'
 import { createLegacyRootState } from '@/core/store/intents'
 import { rootReducer } from '@/core/store/reducers'
 import type { RootState } from '@/core/store/root-state'
 import { sliceRegistry } from '@/core/store/slices'
 import { appResetAction, clearUserData, setWholeState } from '@/core/store/store'
+import { parse } from '@/core/store/stored-records'
 import { selectUiValue } from '@/core/store/ui-state'
 import { uniqueValues } from '@/core/values/lists'
 import { annotationResourceStore } from '@/documents/annotations/resources'
+import { unfinishedTexts } from '@/documents/annotations/unfinished-texts'
 import { deleteDocumentFiles, documentDataStore } from '@/documents/opening/document-offload'
 import { deleteStoredDocument } from '@/documents/storage/browser-storage'
 import { isCloudDocument } from '@/documents/store/document-records'
@@ -89,13 +92,26 @@ const withoutAccount =
       // Every window does the same by itself.
     ].reduce<RootState>((rest, action) => rootReducer(rest, { ...action, noBroadcast: true }), state)
 
-/** A copied markup shows the picture of another document, so only what nothing names any more can go. */
-async function deleteUnusedPictures(kept: () => RootState): Promise<void> {
-  const keys = (await annotationResourceStore.getAllKeys()) as string[]
-  if (keys.length === 0) return
-  const putAway = await documentDataStore.transaction((records) => records.getAll())
-  const texts = [JSON.stringify(kept()), JSON.stringify(putAway), await readCommandsText()]
-  await annotationResourceStore.delAll(keys.filter((key) => !texts.some((text) => text.includes(key))))
+/**
+ * Pictures of markups, and words that were being written when the browser crashed: what belongs to nothing that stays. A
+ * copied markup shows the picture of another document.
+ */
+async function deleteUnnamed(kept: () => RootState): Promise<void> {
+  const [pictures, texts, putAway] = await Promise.all([
+    annotationResourceStore.transaction((records) => records.getAll()),
+    unfinishedTexts.transaction((records) => records.getAll()),
+    documentDataStore.transaction((records) => records.getAll()),
+  ])
+  if (pictures.length + texts.length === 0) return
+  const named = [JSON.stringify(kept()), JSON.stringify(putAway), await readCommandsText()]
+  const isNamed = (id: string | undefined) => id && named.some((text) => text.includes(id))
+  const keysOf = (records: readonly { key: string }[]) => records.map(({ key }) => key)
+  await Promise.all([
+    annotationResourceStore.delAll(
+      keysOf(pictures.filter(({ key, val }) => !isNamed(key) && !isNamed(val.documentKey?.documentId))),
+    ),
+    unfinishedTexts.delAll(keysOf(texts.filter(({ val }) => !isNamed(parseAnnotation(parse(val))?.pageId)))),
+  ])
 }
 
 const warn = (failure: unknown) => console.error('Something of the last account could not be deleted', failure)
@@ -118,7 +134,7 @@ export async function forgetAccount(): Promise<void> {
     ...Object.keys(getCustomTemplates(saved)).map((id) => deleteStoredDocument(id).catch(warn)),
     clearImageCache().catch(warn),
   ])
-  await deleteUnusedPictures(() => change(saved)).catch(warn)
+  await deleteUnnamed(() => change(saved)).catch(warn)
   if (persistor) await persistor.forget(change).catch(warn)
   else setWholeState(change(getState()))
   // Until now, the screen of a document may have kept pictures of its pages.

@@ -4,13 +4,13 @@ import type { AnnotationRecord } from '@/annotations/records'
 import { createDeferred } from '@/core/async/calls'
 import { reportError } from '@/core/diagnostics/crash-reporting'
 import { useLatestRef } from '@/core/hooks/values'
-import { createKeyValueStore } from '@/core/storage/key-value-store'
 import { getPersistor, getState } from '@/core/store/access'
 import { getCurrentUserId } from '@/core/user/current-user'
 import { deepEqual } from '@/core/values/deep-equal'
 import { type DocumentKey, type PageKey, pageKeyOf } from '@/core/values/document-keys'
 import { newId } from '@/core/values/ids'
 import { getPageAnnotationMap } from '@/documents/annotations/collection'
+import { unfinishedTexts } from '@/documents/annotations/unfinished-texts'
 import type { DocumentHandle } from '@/documents/opening/document-handle'
 import { fetchWholeIfCloud } from '@/documents/operations/cloud-documents'
 import { getDocumentPages, getPageById } from '@/documents/store/pages-slice'
@@ -20,12 +20,6 @@ import {
   canvasPageAnnotationsReplaceNoSelect,
 } from '@/sync/annotation-intents/page-intents'
 import { withComputedBounds } from '../annotation-bounds'
-
-/**
- * Words go into their markup when the user has written them all. Until then they are kept here: whoever opens the document
- * after the browser has crashed finds them on the page.
- */
-const unfinishedTexts = createKeyValueStore<string>('unfinishedTexts')
 
 /** Shorter than it takes to press another key */
 const SAVE_INTERVAL_MS = 100
