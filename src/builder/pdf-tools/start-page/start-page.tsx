@@ -5,7 +5,7 @@ import { pluralize } from '@/core/values/text'
 import { ICON_DEFINITIONS, type IconDefinition } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { IconButton } from '@/ui/kit/button/icon-button'
-import { ProgressBar } from '@/ui/kit/progress'
+import { ProgressBar, ProgressBarSkeleton } from '@/ui/kit/progress'
 import { Select } from '@/ui/kit/select/select'
 import { cx } from '@/ui/style/class-names'
 import { FileDrop } from '../../file-drop/file-drop'
@@ -48,15 +48,21 @@ interface RunButtonsProps {
 /** Starts the work; while it goes on, shows how far it is and stops it. */
 export function RunButtons({ files, label, disabled = false, onRun }: RunButtonsProps) {
   const { inputFiles } = useTool()
+  // All is sent, or drawn: nobody knows how long the server, or writing the file, takes from here on.
+  const isOpenEnded = files.progress === 100
   return (
     // In sight however many settings stand above. What sticks would stop above the padding of the panel that scrolls.
     <div className="sticky bottom-0 z-10 -mx-6 -my-3 bg-back-100 px-6 py-3 lg:-bottom-6">
       {files.isProcessing ? (
         // As high as the button: nothing below moves.
         <div className="flex min-h-10 items-center gap-3 pointer-coarse:min-h-11">
-          <ProgressBar progress={Math.max(1, files.progress)} className="min-w-0 flex-1 bg-back-300" />
-          <p role="status" className="w-9 text-right text-fore-200 text-sm tabular-nums">
-            {files.progress}%
+          {isOpenEnded ? (
+            <ProgressBarSkeleton className="flex-1 bg-back-300" />
+          ) : (
+            <ProgressBar progress={Math.max(1, files.progress)} className="min-w-0 flex-1 bg-back-300" />
+          )}
+          <p role="status" className="min-w-9 text-right text-fore-200 text-sm tabular-nums">
+            {isOpenEnded ? 'Working…' : `${files.progress}%`}
           </p>
           <QuietButton onClick={files.cancel}>Cancel</QuietButton>
         </div>

@@ -4,6 +4,8 @@ import { pushLocation } from '@/core/navigation/browser-history'
 import { samplePdf } from '@/engine/sample-pdf'
 import { mount } from '@/ui/kit/mount'
 import { Messages } from '@/ui/toasts/toast-banners'
+import { RunButtons } from '../start-page/start-page'
+import { type RunningTool, ToolContext } from './tool-context'
 import { PdfToolPage } from './tool-page'
 
 const pdf = (name: string, bytes: BlobPart = samplePdf([{ content: '0 0 9 9 re f' }])) =>
@@ -47,4 +49,14 @@ test('files go through one tool into the next, and the damaged one is named', as
   // Back where these files come from
   await userEvent.click(button('Back to edit'))
   expect(changeTool).toHaveBeenLastCalledWith('flatten-pdf')
+})
+
+test('nothing says that all is done while the server still works on a file', async () => {
+  mount(
+    <ToolContext value={{ inputFiles: [] } as Partial<RunningTool> as RunningTool}>
+      <RunButtons files={{ isProcessing: true, progress: 100, cancel: vi.fn() }} label="Convert" onRun={vi.fn()} />
+    </ToolContext>,
+  )
+  await expect.element(page.getByRole('status')).toHaveTextContent('Working…')
+  expect(page.getByRole('progressbar').element().getAttribute('aria-valuenow')).toBe(null)
 })
