@@ -1,14 +1,24 @@
 import { expect, test, vi } from 'vitest'
+import { normalizeAnnotation } from '@/annotations/records'
 import { HttpError, NetworkRequestError } from '@/core/errors'
-import { store } from '@/core/store/store'
+import { getState } from '@/core/store/access'
+import { setWholeState, store } from '@/core/store/store'
+import { pageKeyOf } from '@/core/values/document-keys'
+import { setPageAnnotations } from '@/documents/annotations/collection'
+import { postBookmarkActions } from '@/documents/operations/bookmark-requests'
 import { findStoredFile } from '@/documents/storage/browser-storage'
+import { setDocumentBookmarks } from '@/documents/store/bookmarks'
 import { findDocument } from '@/documents/store/documents-slice'
+import { getDocumentPages } from '@/documents/store/pages-slice'
 import { samplePdf } from '@/engine/sample-pdf'
 import { createDocumentRequest } from '@/services/document-requests'
 import { explainTooLarge, fileUploadCreate } from '@/services/uploads'
 import { findInterruptedUploads, uploadDocumentAction } from './cloud-upload'
 import { createLocalDocument, createLocalDocumentHandle } from './local-documents'
+import { postBulkAnnotationCommands } from './markup-requests'
 
+vi.mock('./markup-requests', { spy: true })
+vi.mock('@/documents/operations/bookmark-requests', { spy: true })
 vi.mock('@/documents/storage/browser-storage', { spy: true })
 vi.mock('@/services/document-requests', { spy: true })
 vi.mock(import('@/services/uploads'), async (load) => ({ ...(await load()), fileUploadCreate: vi.fn() }))
@@ -30,6 +40,43 @@ test('whoever draws while a document becomes one of the cloud keeps the pages un
   await uploadDocumentAction({ id, document })
   stop()
   expect([...seen]).toEqual(['local', 'cloud, with its pages: true'])
+})
+
+test('what is drawn, deleted or bookmarked while a document is sent reaches the server, too', async () => {
+  const { id, document } = await newDocument()
+  vi.mocked(createDocumentRequest).mockResolvedValue({ documentId: id })
+  await document.init()
+  const [page] = getDocumentPages(id)(getState())
+  if (!page) throw new Error('No page')
+  const leaveMarkup = (name: string) => {
+    const markup = normalizeAnnotation({ id: name, type: 'line', userId: 'me' })
+    setWholeState(setPageAnnotations(getState(), pageKeyOf({ documentId: id }, page), { [name]: markup }))
+  }
+  const leaveBookmark = (name: string) =>
+    setDocumentBookmarks(id, [{ id: name, documentId: id, pageId: page.id, title: name, parent: null, index: 0 }])
+
+  const sent: string[] = []
+  vi.mocked(postBulkAnnotationCommands).mockImplementation(async (_, batches) => {
+    const commands = Object.values(batches).flatMap((batch) => batch.commands)
+    sent.push(...commands.map(({ commandType, annotId }) => `${commandType} ${annotId}`))
+    if (sent.length === 1) leaveMarkup('later line')
+    return {}
+  })
+  vi.mocked(postBookmarkActions).mockImplementation(async (_, bookmarks, action) => {
+    sent.push(...bookmarks.map(({ title }) => `${action} ${title}`))
+    if (sent.at(-1) === 'Add place') leaveBookmark('later place')
+  })
+  leaveMarkup('line')
+  leaveBookmark('place')
+  await uploadDocumentAction({ id, document })
+  expect(sent).toEqual([
+    'AddAnnot line',
+    'AddAnnot later line',
+    'DeleteAnnot line',
+    'Add place',
+    'Delete place',
+    'Add later place',
+  ])
 })
 
 test('an upload goes on by itself after a lost connection, not after a refusal', async () => {

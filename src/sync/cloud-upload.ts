@@ -161,51 +161,87 @@ function scaleToSend(pageKey: PageKey): MeasurementScale | undefined {
   return getPageScale(state, pageKey.pageId) ?? markups.map((markup) => unwrapReference(markup)?.scale).find(Boolean)
 }
 
+// ---- all that belongs to the document ----
+
+/** Compares what the document has now with what the server has got of it, and sends the difference, if there is one. */
+function contentSender<Content>(
+  read: () => Content,
+  sendChanges: (current: Content, sent: Content | undefined) => Promise<unknown> | undefined,
+): () => Promise<void> | undefined {
+  let sent: Content | undefined
+  return () => {
+    const current = read()
+    return sendChanges(current, sent)?.then(() => {
+      sent = current
+    })
+  }
+}
+
+const getPageKeys = (id: string): PageKey[] =>
+  getDocumentPages(id)(getState()).map((page) => pageKeyOf({ documentId: id }, page))
+
+const layerSender = (id: string) =>
+  contentSender(
+    () => getLayersOfDocument(id)(getState()),
+    (layers, sent) => (layers === sent ? undefined : dispatch(uploadLayersAction({ documentId: id }))),
+  )
+
+const markupSender = (id: string) =>
+  contentSender(
+    () => new Map(getPageKeys(id).map((pageKey) => [pageKey.pageId, ownMarkups(pageKey)])),
+    (current, sent) => {
+      const pages = getPageKeys(id).map((pageKey) => {
+        const { pageId } = pageKey
+        return { pageKey, commands: findChanges(sent?.get(pageId) ?? {}, current.get(pageId) ?? {}) }
+      })
+      const changed = pages.filter(({ commands }) => commands.length > 0)
+      return changed.length > 0 ? sendMarkups(id, changed) : undefined
+    },
+  )
+
+async function sendBookmarks(
+  id: string,
+  current: readonly BookmarkRecord[],
+  sent: readonly BookmarkRecord[],
+): Promise<void> {
+  const gone = sent.filter((bookmark) => !current.some((other) => other.id === bookmark.id))
+  if (gone.length > 0) await postBookmarkActions(id, gone, BOOKMARK_ACTIONS.DELETE)
+  for (let from = 0; from < current.length; from += MOST_BOOKMARKS)
+    await postBookmarkActions(id, current.slice(from, from + MOST_BOOKMARKS), BOOKMARK_ACTIONS.ADD)
+}
+
+const bookmarkSender = (id: string) =>
+  contentSender(
+    () => selectDocumentBookmarks(getState(), id),
+    (current, sent = []) =>
+      current === sent || current.length + sent.length === 0 ? undefined : sendBookmarks(id, current, sent),
+  )
+
+async function sendScales(id: string, scales: readonly (readonly [string, MeasurementScale | undefined])[]) {
+  for (const [pageId, scale] of scales) if (scale) await putPageCalibration({ pageId, documentId: id }, scale)
+}
+
+const scaleSender = (id: string) =>
+  contentSender(
+    () => new Map(getPageKeys(id).map((pageKey) => [pageKey.pageId, scaleToSend(pageKey)])),
+    (current, sent) => {
+      const changed = [...current].filter(([pageId, scale]) => scale !== sent?.get(pageId))
+      return changed.length > 0 ? sendScales(id, changed) : undefined
+    },
+  )
+
 /** Sends what isn't there yet, and again what has changed meanwhile, until nothing is left: then the server has it all. */
 async function sendContent(id: string): Promise<void> {
-  const sent = new Map<string, AnnotationMap>()
-  const scales = new Map<string, MeasurementScale | undefined>()
-  let layers: unknown
-  let bookmarks: readonly BookmarkRecord[] = []
-  for (;;) {
-    const state = getState()
-    const currentLayers = getLayersOfDocument(id)(state)
-    if (currentLayers !== layers) {
-      await dispatch(uploadLayersAction({ documentId: id }))
-      layers = currentLayers
-      continue
+  // Markups name their layer, which the server must know before them.
+  const senders = [layerSender(id), markupSender(id), bookmarkSender(id), scaleSender(id)]
+  function sendNext(): Promise<void> | undefined {
+    for (const send of senders) {
+      const sending = send()
+      if (sending) return sending
     }
-    const keys = getDocumentPages(id)(state).map((page) => pageKeyOf({ documentId: id }, page))
-    const current = new Map(keys.map((pageKey) => [pageKey.pageId, ownMarkups(pageKey)]))
-    const pages = keys
-      .map((pageKey) => {
-        const { pageId } = pageKey
-        return { pageKey, commands: findChanges(sent.get(pageId) ?? {}, current.get(pageId) ?? {}) }
-      })
-      .filter(({ commands }) => commands.length > 0)
-    if (pages.length > 0) {
-      await sendMarkups(id, pages)
-      for (const [pageId, markups] of current) sent.set(pageId, markups)
-      continue
-    }
-    const currentBookmarks = selectDocumentBookmarks(state, id)
-    if (currentBookmarks !== bookmarks && currentBookmarks.length + bookmarks.length > 0) {
-      const gone = bookmarks.filter((bookmark) => !currentBookmarks.some((other) => other.id === bookmark.id))
-      if (gone.length > 0) await postBookmarkActions(id, gone, BOOKMARK_ACTIONS.DELETE)
-      for (let from = 0; from < currentBookmarks.length; from += MOST_BOOKMARKS)
-        await postBookmarkActions(id, currentBookmarks.slice(from, from + MOST_BOOKMARKS), BOOKMARK_ACTIONS.ADD)
-      bookmarks = currentBookmarks
-      continue
-    }
-    const scaled = keys.filter((pageKey) => scaleToSend(pageKey) !== scales.get(pageKey.pageId))
-    if (scaled.length === 0) return
-    for (const pageKey of scaled) {
-      const { pageId } = pageKey
-      const scale = scaleToSend(pageKey)
-      if (scale) await putPageCalibration({ pageId, documentId: id }, scale)
-      scales.set(pageId, scale)
-    }
+    return undefined
   }
+  for (let sending = sendNext(); sending; sending = sendNext()) await sending
 }
 
 /** From now on the server's word holds; what is drawn next is sent by itself. */
