@@ -72,6 +72,6 @@ async function saveTimes() {
     await time(() => setCloudAnnotationsStatus(id(5), 'done')),
     await time(() => setCloudAnnotationsStatus(id(6), 'done')),
   )
-  persistor.pause()
+  persistor.stop()
   return { all, one }
 }

@@ -143,7 +143,7 @@ describe('store', () => {
         const next = createPersistor(store, database)
         await next.start()
         const time = performance.now() - start
-        next.pause()
+        next.stop()
         return time
       }),
   })
@@ -160,7 +160,7 @@ async function withSavedState<T>(
   await persistor.start()
   await persistor.flush()
   const result = await use(persistor, database)
-  persistor.pause()
+  persistor.stop()
   indexedDB.deleteDatabase(name)
   return result
 }

@@ -68,9 +68,8 @@ export interface Persistor {
   purge: () => Promise<void>
   /** Takes something out of the state, and for good out of what all tabs have saved: no earlier value of it stays. */
   forget: (change: (state: RootState) => RootState) => Promise<void>
-  /** Stops saving until `persist` is called. */
-  pause: () => void
-  persist: () => void
+  /** Saves nothing more until the page is loaded again. */
+  stop: () => void
 }
 
 interface StoreAccess {
@@ -96,8 +95,7 @@ export const storeAccessor: StoreAccess = {
     read: notInitialized,
     purge: notInitialized,
     forget: notInitialized,
-    pause: notInitialized,
-    persist: notInitialized,
+    stop: notInitialized,
   },
 }
 

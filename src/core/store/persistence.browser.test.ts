@@ -109,7 +109,7 @@ beforeEach(() => {
   for (const level of ['error', 'warn'] as const) vi.spyOn(console, level).mockReturnValue()
 })
 afterEach(() => {
-  for (const persistor of openTabs) persistor.pause()
+  for (const persistor of openTabs) persistor.stop()
   openTabs = []
   vi.restoreAllMocks()
   indexedDB.deleteDatabase(databaseName)
@@ -453,7 +453,7 @@ describe('trouble', () => {
       throw new DOMException('The page is gone', 'InvalidStateError')
     })
     dispatchEvent(new Event('pagehide'))
-    for (const { persistor } of tabs) persistor.pause()
+    for (const { persistor } of tabs) persistor.stop()
     await Promise.allSettled(tabs.map(({ persistor }) => persistor.flush()))
     put.mockRestore()
   }

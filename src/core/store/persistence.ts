@@ -86,7 +86,7 @@ export function createPersistor(
     schedule.saveInBackground()
   }
 
-  function takeOver(loaded: LoadedState): void {
+  function beginWith(loaded: LoadedState): void {
     writer.adopt(loaded)
     const joined = joinWithSaved(loaded, store.getState())
     for (const [key, pieces] of joined.leftOut) writer.setAside([key], JSON.stringify(pieces))
@@ -116,7 +116,7 @@ export function createPersistor(
 
   async function load(): Promise<void> {
     try {
-      takeOver(await loadState(database))
+      beginWith(await loadState(database))
     } catch (failure) {
       // The application works without its saved state; the user has been told that the database can't be opened.
       schedule.setFailing(true)
@@ -199,12 +199,8 @@ export function createPersistor(
         await forgetNow(change)
       }
     }),
-    pause() {
+    stop() {
       schedule.isPaused = true
-    },
-    persist() {
-      schedule.isPaused = false
-      schedule.saveSoon()
     },
   }
 }

@@ -19,7 +19,7 @@ const otherWindows = createTabChannel<Record<'stop' | 'reload', undefined>>('cle
 /** What is still in memory must not be saved again. */
 function stopSaving(): void {
   store.freeze()
-  getPersistor()?.pause()
+  getPersistor()?.stop()
 }
 
 async function clearDatabase(name: string): Promise<void> {
