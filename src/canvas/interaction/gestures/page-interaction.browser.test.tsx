@@ -318,11 +318,10 @@ test('the caption of a length is dragged, also with Shift while nothing is selec
   const before = caption()
   await drag(centerOf('Caption Gripper'), [60, 70], { release: false })
   // It is drawn there already, and nothing is stored.
-  const text = find('[data-page] text').getBoundingClientRect()
-  expect([Math.round(text.x + text.width / 2 - before.x - before.width / 2), markups().a?.captionOffset]).toEqual([
-    60,
-    undefined,
-  ])
+  const middle = ({ x, width }: DOMRect) => x + width / 2
+  const drawnBy = () => middle(find('[data-page] text').getBoundingClientRect()) - middle(before)
+  await vi.waitFor(() => expect(drawnBy()).toBeCloseTo(60, 0))
+  expect(markups().a?.captionOffset).toBeUndefined()
   await realInput.mouse('up', [0, 0])
   await vi.waitFor(() => expect(caption().y - before.y).toBeCloseTo(70, 0))
 
