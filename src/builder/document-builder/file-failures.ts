@@ -2,7 +2,7 @@ import { matchError, QuilloryError } from '@/core/errors'
 import { formatBytes } from '@/core/values/sizes'
 import { capitalizeFirst } from '@/core/values/text'
 import { OpenFailure } from '@/documents/worker/open-failure'
-import { getAppTranslation } from '@/ui/messages/lookup'
+import { translate } from '@/ui/messages/lookup'
 import { logCriticalError, messageError } from '@/ui/toasts/toasts-slice'
 
 const dataOf = (failure: unknown) =>
@@ -35,7 +35,7 @@ export const IMAGE_ERROR_HANDLERS: Readonly<Record<string, (failure: unknown) =>
 export function tellFileFailure({ name }: File, failure: unknown): void {
   const reason = failure instanceof OpenFailure && failure.type !== 'unknownIssue' ? failure.type : undefined
   if (reason) {
-    const description = getAppTranslation(`document.error.${reason}.description`)
+    const description = translate(`document.error.${reason}.description`)
     messageError(`'${name}' was not added. ${description.replace(/\.$/, '')}.`)
     return
   }

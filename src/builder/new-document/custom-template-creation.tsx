@@ -13,7 +13,7 @@ import { QlIcon } from '@/ui/icons/ql-icon'
 import { IconButton } from '@/ui/kit/button/icon-button'
 import { Switch } from '@/ui/kit/checkbox-switch'
 import { Input } from '@/ui/kit/input/input'
-import { getAppTranslation } from '@/ui/messages/lookup'
+import { translate } from '@/ui/messages/lookup'
 import { messageCritical, messageError } from '@/ui/toasts/toasts-slice'
 import { MainButton } from '../main-button'
 import { Field, WIDE_INPUT } from '../pdf-tools/form-fields/fields'
@@ -160,8 +160,8 @@ export function CustomTemplateCreation({ source: firstSource, onBack, ...on }: C
       }
     >
       <PickerHeading
-        title={getAppTranslation('templates.color.custom.new.title')}
-        description={getAppTranslation('templates.color.custom.new.description')}
+        title={translate('templates.color.custom.new.title')}
+        description={translate('templates.color.custom.new.description')}
       />
       {source ? (
         <div className="mb-5 flex items-center gap-3 rounded-md border border-fore-500 p-3">

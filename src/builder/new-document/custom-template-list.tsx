@@ -21,7 +21,7 @@ import { LabelError } from '@/ui/kit/form/fields'
 import { firstMessage, validateMaxLength, validateRequired } from '@/ui/kit/form/validators'
 import { Input } from '@/ui/kit/input/input'
 import { DropdownMenu } from '@/ui/kit/menu'
-import { getAppTranslation, getEditorTranslation } from '@/ui/messages/lookup'
+import { translate } from '@/ui/messages/lookup'
 import { messageCritical, messageSuccess } from '@/ui/toasts/toasts-slice'
 import { WIDE_INPUT } from '../pdf-tools/form-fields/fields'
 import { PagePreview, templateImageKey } from './page-preview'
@@ -167,14 +167,14 @@ export function CustomTemplateSection({ isOverview = false, chosen, onPick, onAd
   const templates = Object.values(byId).sort((a, b) => byName.compare(a.name, b.name))
   const isFull = templates.length >= MAX_CUSTOM_TEMPLATES
   const whyNot = isGuest
-    ? getAppTranslation('templates.needAccount')
+    ? translate('templates.needAccount')
     : isFull
       ? `There is room for ${MAX_CUSTOM_TEMPLATES} templates.`
       : undefined
   const add = (
     <IconButton
       isNamed
-      label={getEditorTranslation('templates.grid.custom.callout.button')}
+      label={translate('templates.grid.custom.callout.button')}
       icon={ICON_DEFINITIONS.add}
       whyNot={whyNot}
       className="border-fore-400"
@@ -185,8 +185,8 @@ export function CustomTemplateSection({ isOverview = false, chosen, onPick, onAd
     <>
       {!isOverview && (
         <PickerHeading
-          title={getEditorTranslation('templates.grid.custom.title')}
-          description={getEditorTranslation('templates.grid.custom.description')}
+          title={translate('templates.grid.custom.title')}
+          description={translate('templates.grid.custom.description')}
         >
           {templates.length > 0 && (
             <div className="flex flex-col items-end gap-1">
@@ -200,8 +200,8 @@ export function CustomTemplateSection({ isOverview = false, chosen, onPick, onAd
       )}
       {templates.length === 0 ? (
         <div className="flex flex-col items-start gap-3 rounded-md bg-back-200 p-5">
-          <p className="text-sm font-semibold">{getEditorTranslation('templates.grid.custom.callout.title')}</p>
-          <p className="text-sm text-fore-200">{getEditorTranslation('templates.grid.custom.callout.description')}</p>
+          <p className="text-sm font-semibold">{translate('templates.grid.custom.callout.title')}</p>
+          <p className="text-sm text-fore-200">{translate('templates.grid.custom.callout.description')}</p>
           {add}
         </div>
       ) : (

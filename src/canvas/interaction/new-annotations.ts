@@ -12,7 +12,7 @@ import { nextZOrder } from '@/documents/annotations/collection'
 import { STATIC_LAYERS } from '@/documents/store/layers'
 import { getPageById } from '@/documents/store/pages-slice'
 import { getActiveLayerId, whyUnseen } from '@/documents/store/viewer-state'
-import { getEditorTranslation } from '@/ui/messages/lookup'
+import { translate } from '@/ui/messages/lookup'
 import { messageInfo } from '@/ui/toasts/toasts-slice'
 
 /** The layer that new markups of a page go to; none stands for "General". */
@@ -27,7 +27,7 @@ export const selectTargetLayerId =
 export function canTakeMarkups(pageKey: PageKey): boolean {
   const reason = whyUnseen(pageKey)(getState())
   if (!reason) return true
-  messageInfo(getEditorTranslation(reason))
+  messageInfo(translate(reason))
   return false
 }
 

@@ -6,7 +6,7 @@ import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button, type ButtonProps } from '@/ui/kit/button/button'
 import { DropdownMenu } from '@/ui/kit/menu'
-import { getEditorTranslation } from '@/ui/messages/lookup'
+import { translate } from '@/ui/messages/lookup'
 import { requestBookmark, useSelectedBookmark } from './bookmark-choice'
 import { type BookmarkAddPosition, placeForBookmark } from './bookmark-tree'
 
@@ -41,7 +41,7 @@ export function AddBookmark({ documentKey, trigger }: AddBookmarkProps) {
             disabled={!selected && (position === 'after' || position === 'child')}
             onSelect={() => addBookmarkAt(documentKey, position, selected?.id)}
           >
-            {getEditorTranslation(label)}
+            {translate(label)}
           </DropdownMenu.IconItem>
         ))}
       </DropdownMenu.Content>
@@ -54,6 +54,6 @@ export const AddBookmarkButton = ({ className = '', ...rest }: ButtonProps) => (
     <span className="grid size-5 place-items-center rounded-full bg-ink-400 text-white">
       <QlIcon icon={ICON_DEFINITIONS.plus} width={10} />
     </span>
-    {getEditorTranslation('canvas.bookmark.emptyState.button')}
+    {translate('canvas.bookmark.emptyState.button')}
   </Button>
 )

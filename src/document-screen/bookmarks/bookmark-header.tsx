@@ -4,7 +4,7 @@ import { deleteBookmarkAction } from '@/documents/operations/bookmark-operations
 import { type BookmarkRecord, selectDocumentBookmarks } from '@/documents/store/bookmarks'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { askUser } from '@/ui/kit/dialog/ask-user'
-import { getEditorTranslation, T } from '@/ui/messages/lookup'
+import { T, translate } from '@/ui/messages/lookup'
 import { messageCritical, messageSuccess } from '@/ui/toasts/toasts-slice'
 import { PanelHeaderButton } from '../panels/side-panel/panel-header-button'
 import { AddBookmark, addBookmarkAt } from './add-bookmark'
@@ -12,11 +12,11 @@ import { requestBookmark, selectBookmark, useCanEditBookmarks, useSelectedBookma
 
 async function askToDelete(bookmark: BookmarkRecord): Promise<void> {
   const isSure = await askUser({
-    title: getEditorTranslation('canvas.bookmark.delete.form.title'),
+    title: translate('canvas.bookmark.delete.form.title'),
     description: (
       <T t="canvas.bookmark.delete.form.description" bookmark={<b className="text-fore-100">{bookmark.title}</b>} />
     ),
-    confirmText: getEditorTranslation('actions.confirm'),
+    confirmText: translate('actions.confirm'),
   })
   if (!isSure) return
   try {
@@ -41,7 +41,7 @@ export function BookmarkActions({ documentKey }: BookmarkActionsProps) {
   const isEmpty = useStoreSelector((state) => selectDocumentBookmarks(state, documentKey.documentId).length === 0)
   if (!canEdit) return null
   const whyNot = selected ? undefined : NOTHING_SELECTED
-  const add = { label: getEditorTranslation('canvas.bookmark.emptyState.button'), icon: ICON_DEFINITIONS.plus }
+  const add = { label: translate('canvas.bookmark.emptyState.button'), icon: ICON_DEFINITIONS.plus }
   return (
     <>
       {isEmpty ? (
@@ -50,7 +50,7 @@ export function BookmarkActions({ documentKey }: BookmarkActionsProps) {
         <AddBookmark documentKey={documentKey} trigger={<PanelHeaderButton {...add} />} />
       )}
       <PanelHeaderButton
-        label={getEditorTranslation('canvas.bookmark.edit.form.title')}
+        label={translate('canvas.bookmark.edit.form.title')}
         icon={ICON_DEFINITIONS.edit}
         whyNot={whyNot}
         onClick={() => selected && requestBookmark({ bookmarkId: selected.id })}

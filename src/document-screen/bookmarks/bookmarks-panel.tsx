@@ -18,7 +18,7 @@ import { getDocumentPageIds } from '@/documents/store/pages-slice'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { Button } from '@/ui/kit/button/button'
 import { ProgressBarSkeleton } from '@/ui/kit/progress'
-import { getEditorTranslation } from '@/ui/messages/lookup'
+import { translate } from '@/ui/messages/lookup'
 import { EmptyState } from '../panels/empty-state'
 import { PanelConfig, PanelOption } from '../panels/side-panel/panel-config'
 import { PanelHeaderPortal } from '../panels/side-panel/panel-header'
@@ -148,14 +148,14 @@ export function BookmarksPanel({ documentKey }: BookmarksPanelProps) {
           bodyClassName="flex shrink-0 items-center gap-1 px-3 pb-2"
         >
           <PanelSearchInput value={search} onValueChange={setSearch} />
-          <PanelConfig whyNot={isEmpty ? getEditorTranslation('canvas.bookmark.noMatch.title') : undefined}>
+          <PanelConfig whyNot={isEmpty ? translate('canvas.bookmark.noMatch.title') : undefined}>
             <PanelOption
-              label={getEditorTranslation('canvas.bookmark.filter.expandAll')}
+              label={translate('canvas.bookmark.filter.expandAll')}
               value={tree.isAllExpanded}
               onValueChange={tree.expandAll}
             />
             <PanelOption
-              label={getEditorTranslation('canvas.bookmark.filter.collapseAll')}
+              label={translate('canvas.bookmark.filter.collapseAll')}
               value={tree.isAllCollapsed}
               onValueChange={(isOn) => tree.expandAll(!isOn)}
             />
@@ -198,7 +198,7 @@ function NoBookmarks({ isLoading, retry, isSearched, onAdd }: NoBookmarksProps) 
     return (
       <EmptyState.Root>
         <EmptyState.Icon icon={ICON_DEFINITIONS.bookmark} />
-        <EmptyState.Title>{getEditorTranslation('canvas.bookmark.loading.title')}</EmptyState.Title>
+        <EmptyState.Title>{translate('canvas.bookmark.loading.title')}</EmptyState.Title>
         <ProgressBarSkeleton className="w-40" />
       </EmptyState.Root>
     )
@@ -218,8 +218,8 @@ function NoBookmarks({ isLoading, retry, isSearched, onAdd }: NoBookmarksProps) 
   return (
     <EmptyState.Root>
       <EmptyState.Icon icon={ICON_DEFINITIONS.bookmark} />
-      <EmptyState.Title>{getEditorTranslation(`canvas.bookmark.${state}.title`)}</EmptyState.Title>
-      <EmptyState.Description>{getEditorTranslation(`canvas.bookmark.${state}.description`)}</EmptyState.Description>
+      <EmptyState.Title>{translate(`canvas.bookmark.${state}.title`)}</EmptyState.Title>
+      <EmptyState.Description>{translate(`canvas.bookmark.${state}.description`)}</EmptyState.Description>
       {!isSearched && onAdd && <AddBookmarkButton onClick={onAdd} />}
     </EmptyState.Root>
   )

@@ -12,7 +12,7 @@ import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { IconButton } from '@/ui/kit/button/icon-button'
 import { Loading } from '@/ui/kit/loading'
 import { TooltipGroup } from '@/ui/kit/tooltip'
-import { getEditorTranslation } from '@/ui/messages/lookup'
+import { translate } from '@/ui/messages/lookup'
 import { EmptyState } from '../panels/empty-state'
 import { canvasPanelLayoutStore } from '../panels/panel-layout'
 import { PanelHeaderPortal } from '../panels/side-panel/panel-header'
@@ -46,12 +46,10 @@ interface NoMarkupsProps {
 const NoMarkups = ({ isLoading, isIncomplete }: NoMarkupsProps) => (
   <EmptyState.Root className="size-full">
     {isLoading ? <Loading /> : <EmptyState.Icon icon={ICON_DEFINITIONS.annotationsHistory} />}
-    <EmptyState.Title>
-      {getEditorTranslation(`canvas.annotationsHistory.title${isLoading ? '.loading' : ''}`)}
-    </EmptyState.Title>
+    <EmptyState.Title>{translate(`canvas.annotationsHistory.title${isLoading ? '.loading' : ''}`)}</EmptyState.Title>
     {!isLoading && (
       <EmptyState.Description>
-        {isIncomplete ? INCOMPLETE : getEditorTranslation('canvas.annotationsHistory.description')}
+        {isIncomplete ? INCOMPLETE : translate('canvas.annotationsHistory.description')}
       </EmptyState.Description>
     )}
   </EmptyState.Root>

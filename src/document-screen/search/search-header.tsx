@@ -6,7 +6,7 @@ import { useCommandKeys } from '@/ui/commands/command-keys'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { IconButton } from '@/ui/kit/button/icon-button'
 import { Loading } from '@/ui/kit/loading'
-import { getEditorTranslation } from '@/ui/messages/lookup'
+import { translate } from '@/ui/messages/lookup'
 import { PanelConfig, PanelOption } from '../panels/side-panel/panel-config'
 import { PanelHeaderPortal } from '../panels/side-panel/panel-header'
 import { PanelSearchInput } from '../panels/side-panel/panel-search-input'
@@ -21,7 +21,7 @@ function Options({ search: { options, setOptions } }: { readonly search: Search 
       {(['caseSensitive', 'wholeWord'] as const).map((name) => (
         <PanelOption
           key={name}
-          label={getEditorTranslation(`canvas.search.filter.${name}`)}
+          label={translate(`canvas.search.filter.${name}`)}
           value={options[name] ?? false}
           onValueChange={(value) => setOptions({ ...options, [name]: value })}
         />

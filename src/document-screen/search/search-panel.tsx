@@ -3,7 +3,7 @@ import { useViewport } from '@/canvas/viewport/viewport-context'
 import type { DocumentKey } from '@/core/values/document-keys'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { useBackButtonHandler } from '@/ui/kit/back-button'
-import { getEditorTranslation } from '@/ui/messages/lookup'
+import { translate } from '@/ui/messages/lookup'
 import { EmptyState } from '../panels/empty-state'
 import { HitList, searchResultsHeight } from './hit-list'
 import { SearchHeader } from './search-header'
@@ -16,12 +16,12 @@ function NoHits({ search: { isInProgress, isInVain, stored } }: { readonly searc
     <EmptyState.Root>
       <EmptyState.Icon icon={ICON_DEFINITIONS.search} className={isInProgress ? 'animate-pulse' : ''} />
       <EmptyState.Title>
-        {isScan ? 'This document\nhas no text' : getEditorTranslation(`canvas.search.${state}.title`)}
+        {isScan ? 'This document\nhas no text' : translate(`canvas.search.${state}.title`)}
       </EmptyState.Title>
       <EmptyState.Description>
         {isScan
           ? 'Its pages are pictures, as those of scans:\ntheir words can’t be found'
-          : getEditorTranslation(`canvas.search.${state}.description`)}
+          : translate(`canvas.search.${state}.description`)}
       </EmptyState.Description>
     </EmptyState.Root>
   )

@@ -8,7 +8,7 @@ import { getState } from '@/core/store/access'
 import { getPageAnnotationMap } from '@/documents/annotations/collection'
 import type { CommandSubmenu } from '@/ui/commands/command-menu'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
-import { getEditorTranslation, getFunctionMessage } from '@/ui/messages/lookup'
+import { getFunctionMessage, translate } from '@/ui/messages/lookup'
 import { messageSuccess } from '@/ui/toasts/toasts-slice'
 
 const markupsOf = ({ pageKey, editableIds }: MarkupTarget) => {
@@ -64,7 +64,7 @@ export const DEBUG: CommandSubmenu<MarkupTarget> = {
         whyNot: () => (appConfig.sentryIngestHost ? undefined : '!Error reports are switched off'),
         run(target) {
           reportError(new UnexpectedError('Reported annotations').withData({ annotations: markupsOf(target) }))
-          messageSuccess(getEditorTranslation('contextMenu.annotations.debug.sentToSentry'))
+          messageSuccess(translate('contextMenu.annotations.debug.sentToSentry'))
         },
       },
     ],

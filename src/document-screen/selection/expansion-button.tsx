@@ -1,7 +1,7 @@
 import type { ComponentProps } from 'react'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { IconButton } from '@/ui/kit/button/icon-button'
-import { getEditorTranslation } from '@/ui/messages/lookup'
+import { translate } from '@/ui/messages/lookup'
 import { useHandedFocus } from './handed-focus'
 import { collapseSelectionMenu, expandSelectionMenu } from './menu-state'
 
@@ -15,7 +15,7 @@ export function ExpansionButton({ isExpanded, ...rest }: ExpansionButtonProps) {
   return (
     <IconButton
       ref={ref}
-      label={getEditorTranslation(isExpanded ? 'selectionMenu.collapse' : 'selectionMenu.expand')}
+      label={translate(isExpanded ? 'selectionMenu.collapse' : 'selectionMenu.expand')}
       icon={isExpanded ? ICON_DEFINITIONS.closeInDocked : ICON_DEFINITIONS.openInDocked}
       onClick={({ currentTarget }) => {
         handOver(currentTarget)

@@ -23,7 +23,7 @@ import { Input, type InputProps } from '@/ui/kit/input/input'
 import { useTypedText } from '@/ui/kit/input/typed-text'
 import { Field } from '@/ui/kit/property-panel'
 import { RadioGroup } from '@/ui/kit/radio-group/radio-group'
-import { getEditorTranslation, messageText } from '@/ui/messages/lookup'
+import { messageText, translate } from '@/ui/messages/lookup'
 import { messageSuccess } from '@/ui/toasts/toasts-slice'
 import { HyperlinkPanel } from '../tool-properties/hyperlink-panel'
 import { usePropertySource } from '../tool-properties/property-source'
@@ -60,7 +60,7 @@ async function writeArea({ link, pageKey, documentKey }: LinkProps, uri: string)
   if (!stored) return
   try {
     await canvasAnnotationsEditionApply(documentKey, { [pageKey.pageId]: [stored] }, { link: { uri } })
-    messageSuccess(getEditorTranslation('selectionMenu.link.destinationUpdated'))
+    messageSuccess(translate('selectionMenu.link.destinationUpdated'))
   } catch {
     // The user has been told what went wrong.
     canvasAnnotationsEditionCancel(documentKey)
@@ -70,7 +70,7 @@ async function writeArea({ link, pageKey, documentKey }: LinkProps, uri: string)
 /** The area is drawn with the tool that makes links; then the tool in hand comes back. */
 function chooseArea({ link, pageKey, documentKey }: LinkProps): void {
   const toolBefore = getState().canvasCurrentTool
-  const closeMessage = messageSuccess(getEditorTranslation('selectionMenu.link.drawArea'), { timeout: 'none' })
+  const closeMessage = messageSuccess(translate('selectionMenu.link.drawArea'), { timeout: 'none' })
   // What is open beside the link would lie over the page.
   canvasBookSelectionClearAll()
   dispatch(setCurrentTool('hyperlink'))

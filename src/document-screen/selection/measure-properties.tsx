@@ -1,6 +1,6 @@
 import { isAreaType, isLengthType } from '@/annotations/kinds'
 import { getAnnotationType } from '@/annotations/records'
-import { getEditorTranslation } from '@/ui/messages/lookup'
+import { translate } from '@/ui/messages/lookup'
 import { CaptionAttributes } from '../tool-properties/caption-inputs'
 import { DepthInputs } from '../tool-properties/measurement-inputs'
 import { isMixed, useProperty } from '../tool-properties/property-source'
@@ -14,7 +14,7 @@ function LeaderLengthField() {
   const { value, change, cancel } = leader
   return (
     <NumberField
-      label={getEditorTranslation('canvas.toolProp.leader')}
+      label={translate('canvas.toolProp.leader')}
       labelClassName="w-14"
       value={isMixed(value) ? null : (value ?? 0)}
       onPreview={(next) => (next === null ? cancel() : change(next, false))}
@@ -29,7 +29,7 @@ export function MeasureProperties() {
   const measured = [...types].filter((type) => isAreaType(type) || isLengthType(type))
   return (
     <>
-      <DepthInputs title={getEditorTranslation('canvas.toolProp.depth')} pageId={pageKey?.pageId} />
+      <DepthInputs title={translate('canvas.toolProp.depth')} pageId={pageKey?.pageId} />
       <CaptionAttributes
         hasAreas={measured.some(isAreaType)}
         hasLengths={measured.some(isLengthType)}

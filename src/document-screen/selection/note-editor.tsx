@@ -5,7 +5,7 @@ import { Button } from '@/ui/kit/button/button'
 import { TextArea } from '@/ui/kit/input/input'
 import { Popover } from '@/ui/kit/popover'
 import { Field } from '@/ui/kit/property-panel'
-import { getEditorTranslation } from '@/ui/messages/lookup'
+import { translate } from '@/ui/messages/lookup'
 
 interface NoteEditorProps {
   readonly label: string
@@ -58,12 +58,12 @@ export function NoteEditor({ label, placeholder, note, isDone, onSave }: NoteEdi
       <div className="flex justify-end gap-2">
         <Popover.Close asChild>
           <Button data-close size="sm" onClick={() => (isDone.current = true)}>
-            {getEditorTranslation('actions.cancel')}
+            {translate('actions.cancel')}
           </Button>
         </Popover.Close>
         <Popover.Close asChild>
           <Button size="sm" primary onClick={save}>
-            {getEditorTranslation('actions.save')}
+            {translate('actions.save')}
           </Button>
         </Popover.Close>
       </div>

@@ -7,12 +7,12 @@ import { dispatch, getState } from '@/core/store/access'
 import { getAnnotation } from '@/documents/annotations/collection'
 import { canvasPageAnnotationsCreate } from '@/sync/annotation-intents/page-intents'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
-import { getEditorTranslation } from '@/ui/messages/lookup'
+import { translate } from '@/ui/messages/lookup'
 import { BarWindow } from './bar-item'
 import { NoteEditor } from './note-editor'
 import { useSelectionData } from './selection-data'
 
-const NOTE = getEditorTranslation('selectionMenu.note')
+const NOTE = translate('selectionMenu.note')
 
 /** The words of a single markup. Those of the file can be read only. */
 export function NoteItem() {
@@ -39,7 +39,7 @@ export function NoteItem() {
         <NoteEditor
           key={note}
           label={NOTE}
-          placeholder={getEditorTranslation('selectionMenu.note.placeholder')}
+          placeholder={translate('selectionMenu.note.placeholder')}
           note={note}
           isDone={isDone}
           onSave={save}

@@ -7,7 +7,7 @@ import { Draggable } from '@/ui/kit/drag/draggable'
 import { Input } from '@/ui/kit/input/input'
 import { useTypedText } from '@/ui/kit/input/typed-text'
 import { useLiveEdit } from '@/ui/kit/live-edit'
-import { getEditorTranslation } from '@/ui/messages/lookup'
+import { translate } from '@/ui/messages/lookup'
 import { cx } from '@/ui/style/class-names'
 
 const PIXELS_PER_STEP = 2
@@ -98,7 +98,7 @@ export function NumberField({
           aria-label={label}
           disabled={disabled}
           value={typed ?? (pull.shown === null ? '' : String(roundTo(pull.shown)))}
-          placeholder={value === null ? getEditorTranslation('selectionMenu.mixed') : undefined}
+          placeholder={value === null ? translate('selectionMenu.mixed') : undefined}
           onValueChange={type}
           onFocus={(event) => event.currentTarget.select()}
           onBlur={leaving.onBlur}

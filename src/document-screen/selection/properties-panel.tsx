@@ -2,7 +2,7 @@ import { type ReactNode, useMemo } from 'react'
 import { useStoreSelector } from '@/core/store/access'
 import { getSelectionMenu, setSelectionMenuSectionOpen } from '@/documents/store/viewer-state'
 import { PropertyPanelBase, PropertySection, SectionSettingsProvider } from '@/ui/kit/property-panel'
-import { getEditorTranslation, getFunctionMessage } from '@/ui/messages/lookup'
+import { getFunctionMessage, translate } from '@/ui/messages/lookup'
 import { PropertySourceProvider } from '../tool-properties/property-source'
 import { SubjectField } from '../tool-properties/subject-editor'
 import { ExpansionButton } from './expansion-button'
@@ -47,8 +47,8 @@ function Header() {
       <SelectionSummary />
       {!isPinned && <ExpansionButton isExpanded />}
       <PinButton
-        pinLabel={getEditorTranslation('selectionMenu.pinToPanel')}
-        unpinLabel={getEditorTranslation('selectionMenu.unpinFromPanel')}
+        pinLabel={translate('selectionMenu.pinToPanel')}
+        unpinLabel={translate('selectionMenu.unpinFromPanel')}
         onToggle={pinSelectionPanel}
       />
     </header>
@@ -89,9 +89,7 @@ export function PropertiesPanel({ children }: { readonly children?: ReactNode })
           <Sections />
         </>
       ) : (
-        (children ?? (
-          <p className="m-auto p-4 text-center text-sm text-fore-200">{getEditorTranslation('selectionMenu.empty')}</p>
-        ))
+        (children ?? <p className="m-auto p-4 text-center text-sm text-fore-200">{translate('selectionMenu.empty')}</p>)
       )}
     </div>
   )

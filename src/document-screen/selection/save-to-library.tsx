@@ -6,14 +6,14 @@ import { Submenu } from '@/ui/commands/command-menu'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { IconButton } from '@/ui/kit/button/icon-button'
 import { DropdownMenu } from '@/ui/kit/menu'
-import { getEditorTranslation } from '@/ui/messages/lookup'
+import { translate } from '@/ui/messages/lookup'
 import { messageCritical } from '@/ui/toasts/toasts-slice'
 import { loadSaving, MarkupLibraryErrorState } from '../markup-library/library-parts'
 import { BarWindow } from './bar-item'
 import { useSelectionMenu } from './menu/menu-context'
 import { useSelectionData } from './selection-data'
 
-const LABEL = getEditorTranslation('contextMenu.annotations.save')
+const LABEL = translate('contextMenu.annotations.save')
 const ICON = ICON_DEFINITIONS.markupLibraryPlus
 
 /** They belong to the words below them, or to their document. */
@@ -21,7 +21,7 @@ const UNSUPPORTED = TOOL_LIST.filter(({ name, type }) => name === type && kindOf
 
 const UnsupportedTypes = () => (
   <div className="w-56 p-2 text-xs">
-    <p className="font-semibold">{getEditorTranslation('contextMenu.annotations.save.unsupported')}</p>
+    <p className="font-semibold">{translate('contextMenu.annotations.save.unsupported')}</p>
     <ul className="mt-1 list-disc pl-4 text-fore-200">
       {UNSUPPORTED.map(({ name, visibleName }) => (
         <li key={name}>{visibleName}</li>

@@ -10,7 +10,7 @@ import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { IconButton } from '@/ui/kit/button/icon-button'
 import { keepFocusForKeys } from '@/ui/kit/key-focus'
 import { DropdownMenu } from '@/ui/kit/menu'
-import { getEditorTranslation } from '@/ui/messages/lookup'
+import { translate } from '@/ui/messages/lookup'
 import { isMixed, PropertySourceProvider, useProperty } from '../tool-properties/property-source'
 import { BAR_WINDOW, BarWindow } from './bar-item'
 import { ExpansionButton } from './expansion-button'
@@ -56,12 +56,7 @@ function MoreMenu({ target }: { readonly target: MarkupTarget }) {
   return (
     <DropdownMenu.Root modal={false}>
       <DropdownMenu.Trigger asChild>
-        <IconButton
-          ref={ref}
-          label={getEditorTranslation('actions.more')}
-          icon={ICON_DEFINITIONS.moreHoriz}
-          side={side}
-        />
+        <IconButton ref={ref} label={translate('actions.more')} icon={ICON_DEFINITIONS.moreHoriz} side={side} />
       </DropdownMenu.Trigger>
       <DropdownMenu.Content
         {...BAR_WINDOW}
@@ -79,14 +74,14 @@ function MoreMenu({ target }: { readonly target: MarkupTarget }) {
             setSelectionMenuPlacement(isDocked ? 'insitu' : 'docked')
           }}
         >
-          {getEditorTranslation(isDocked ? 'selectionMenu.float' : 'selectionMenu.dock')}
+          {translate(isDocked ? 'selectionMenu.float' : 'selectionMenu.dock')}
         </DropdownMenu.IconItem>
         {canEditSome && !isCompact && (
           <DropdownMenu.IconItem
             icon={isExpanded ? ICON_DEFINITIONS.closeInDocked : ICON_DEFINITIONS.openInDocked}
             onSelect={isExpanded ? collapseSelectionMenu : expandSelectionMenu}
           >
-            {getEditorTranslation(isExpanded ? 'selectionMenu.collapse' : 'selectionMenu.expand')}
+            {translate(isExpanded ? 'selectionMenu.collapse' : 'selectionMenu.expand')}
           </DropdownMenu.IconItem>
         )}
       </DropdownMenu.Content>

@@ -21,7 +21,7 @@ import { IconButton } from '@/ui/kit/button/icon-button'
 import { takeFocusForKeys } from '@/ui/kit/key-focus'
 import { VirtualizedList } from '@/ui/kit/list/virtualized-list'
 import { Popover } from '@/ui/kit/popover'
-import { getEditorTranslation } from '@/ui/messages/lookup'
+import { translate } from '@/ui/messages/lookup'
 import { LayerMenu } from '../markup-list/layer-menu'
 import { markupAuthor } from '../markup-list/markup-author'
 import { MarkupIcon } from '../markup-list/markup-icon'
@@ -127,7 +127,7 @@ function SelectionHistory() {
       <VirtualizedList
         items={lines}
         estimateSize={() => ROW}
-        scrollerProps={{ 'aria-label': getEditorTranslation('selectionMenu.details') }}
+        scrollerProps={{ 'aria-label': translate('selectionMenu.details') }}
       >
         {({ item }) =>
           'author' in item ? (
@@ -156,8 +156,8 @@ export function SelectionDetails() {
       <Popover.Trigger asChild>
         <Button
           size={null}
-          aria-label={getEditorTranslation('selectionMenu.details')}
-          title={getEditorTranslation('selectionMenu.details.tooltip')}
+          aria-label={translate('selectionMenu.details')}
+          title={translate('selectionMenu.details.tooltip')}
           className="h-control gap-2 rounded-md px-2 text-left hover:bg-back-200 max-sm:hidden"
         >
           {single ? (
@@ -178,7 +178,7 @@ export function SelectionDetails() {
         side={side}
         align="start"
         className="w-104 overflow-hidden p-0"
-        aria-label={getEditorTranslation('selectionMenu.details')}
+        aria-label={translate('selectionMenu.details')}
         onOpenAutoFocus={takeFocusForKeys}
       >
         <SelectionHistory />

@@ -2,7 +2,7 @@ import type { ComponentType } from 'react'
 import { type AnnotationRecord, unwrapReference } from '@/annotations/records'
 import type { EditGroup } from '@/documents/annotations/collection'
 import { ICON_DEFINITIONS, type IconDefinition, STATE_ICONS } from '@/ui/icons/icon-definitions'
-import { getEditorTranslation } from '@/ui/messages/lookup'
+import { translate } from '@/ui/messages/lookup'
 import { ColorControl } from '../tool-properties/color-controls'
 import {
   CaptionAppearance,
@@ -26,7 +26,7 @@ interface SelectionSection {
   readonly Content: ComponentType
 }
 
-const text = getEditorTranslation
+const text = translate
 const having =
   (group: EditGroup, ...names: readonly PropertyName[]): SelectionSection['isShown'] =>
   ({ has }) =>

@@ -4,7 +4,7 @@ import { getAnnotationToolId } from '@/annotations/tool-styles'
 import { setAnnotationsSubject } from '@/canvas/interaction/annotation-flags'
 import { dispatch } from '@/core/store/access'
 import { capitalizeFirst } from '@/core/values/text'
-import { getEditorTranslation } from '@/ui/messages/lookup'
+import { translate } from '@/ui/messages/lookup'
 import type { SelectionData } from './selection-data'
 
 /** What the markup is about; without a word on it, the name of its tool */
@@ -26,7 +26,7 @@ export function selectionSubject({ annotations, pageKey }: SelectionData) {
   const isMixed = subjects.size > 1
   return {
     value: isMixed ? '' : ([...subjects][0] ?? ''),
-    placeholder: isMixed ? getEditorTranslation('canvas.subject.mixed') : undefined,
+    placeholder: isMixed ? translate('canvas.subject.mixed') : undefined,
     onUpdate(subject: string) {
       const ids = annotations.map(({ id }) => id)
       if (pageKey) void dispatch(setAnnotationsSubject(pageKey, ids, subject))

@@ -2,7 +2,7 @@ import { createContext, type ReactNode, useContext, useState } from 'react'
 import type { MenuPlace } from '@/canvas/interaction/context-menu/point-menu'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { DropdownMenu } from '@/ui/kit/menu'
-import { getEditorTranslation } from '@/ui/messages/lookup'
+import { translate } from '@/ui/messages/lookup'
 import { SubjectPopover } from '../tool-properties/subject-editor'
 import { useSelectionMenu } from './menu/menu-context'
 import { useSelectionData } from './selection-data'
@@ -45,7 +45,7 @@ export function SubjectEditor({ at, children }: { readonly at?: MenuPlace; reado
 export function EditSubjectItem() {
   return (
     <DropdownMenu.IconItem icon={ICON_DEFINITIONS.edit} onSelect={useContext(OpenSubject)}>
-      {getEditorTranslation('contextMenu.annotations.editSubject')}
+      {translate('contextMenu.annotations.editSubject')}
     </DropdownMenu.IconItem>
   )
 }

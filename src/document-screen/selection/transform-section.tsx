@@ -12,7 +12,7 @@ import {
   selectionGeometry,
 } from '@/canvas/interaction/selection-geometry'
 import type { EditionTransform } from '@/documents/annotations/collection'
-import { getEditorTranslation } from '@/ui/messages/lookup'
+import { translate } from '@/ui/messages/lookup'
 import { editSelection } from './edit-selection'
 import { NumberField } from './number-field'
 import { type SelectionData, useSelectionData } from './selection-data'
@@ -80,7 +80,7 @@ export function TransformFields() {
       {[move('x'), move('y'), resize('width'), resize('height'), rotate].map((field) => (
         <NumberField
           key={field.label}
-          label={getEditorTranslation(`selectionMenu.transform.${field.label}`)}
+          label={translate(`selectionMenu.transform.${field.label}`)}
           value={geometry[field.label]}
           {...(field.min !== undefined && { min: field.min })}
           disabled={!field.isEnabled}

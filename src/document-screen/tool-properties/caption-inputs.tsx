@@ -7,7 +7,7 @@ import { Input } from '@/ui/kit/input/input'
 import { leaveByKey } from '@/ui/kit/input/typed-text'
 import { Field } from '@/ui/kit/property-panel'
 import { RadioGroup } from '@/ui/kit/radio-group/radio-group'
-import { getEditorTranslation } from '@/ui/messages/lookup'
+import { translate } from '@/ui/messages/lookup'
 import { cx } from '@/ui/style/class-names'
 import { isMixed, type Mixed, useProperty, usePropertySource } from './property-source'
 
@@ -104,7 +104,7 @@ const LEADERS = [
 
 /** Whether new lengths stand beside what they measure, or on it */
 export function LeaderLengthChoice({ tool }: { readonly tool: ToolDefinition }) {
-  const label = getEditorTranslation('canvas.toolProp.leaderLength')
+  const label = translate('canvas.toolProp.leaderLength')
   return (
     <div className="flex items-center justify-between gap-2 text-xs">
       {label}
@@ -155,7 +155,7 @@ function CaptionDisplay({ kind, withPlacement = true }: CaptionDisplayProps) {
         isVisible={isShown(shown)}
         onToggle={() => change('measure', { [display]: toggled(shown) }, true)}
       >
-        {getEditorTranslation(`canvas.toolProp.${display}`)}
+        {translate(`canvas.toolProp.${display}`)}
       </VisibilityToggleRow>
       {withPlacement && (
         <PlacementGroup
@@ -175,7 +175,7 @@ function CaptionDisplay({ kind, withPlacement = true }: CaptionDisplayProps) {
 function CaptionLabelInput() {
   const label = useProperty('measure', 'captionLabel')
   const source = usePropertySource()
-  const name = getEditorTranslation('canvas.toolProp.captionLabel')
+  const name = translate('canvas.toolProp.captionLabel')
   if (!label) return null
   return (
     <Field label={name}>
@@ -231,7 +231,7 @@ function CaptionParts({ hasLengths, hasAreas, disabled }: CaptionPartsProps) {
             disabled={disabled}
             onToggle={() => parts.change({ [part]: isMixed(isVisible) || !isVisible })}
           >
-            {getEditorTranslation(`canvas.toolProp.captionSectionVisibility.${part}`)}
+            {translate(`canvas.toolProp.captionSectionVisibility.${part}`)}
           </VisibilityToggleRow>
         )
       })}

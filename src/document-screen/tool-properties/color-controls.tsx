@@ -11,7 +11,7 @@ import type { LiveChange } from '@/ui/kit/live-edit'
 import { Popover } from '@/ui/kit/popover'
 import { Field } from '@/ui/kit/property-panel'
 import { Swatches } from '@/ui/kit/swatches'
-import { getEditorTranslation } from '@/ui/messages/lookup'
+import { translate } from '@/ui/messages/lookup'
 import { isMixed, type Mixed, useProperty, usePropertySource } from './property-source'
 
 interface ColorChoiceProps {
@@ -37,7 +37,7 @@ function ColorSchemePicker({ color, colors, onChange, onCancel }: ColorChoicePro
     <div className="flex items-center" style={{ gap: GAP }}>
       <div ref={ref} className="min-w-0 flex-1">
         <Swatches
-          label={getEditorTranslation('canvas.toolProp.color')}
+          label={translate('canvas.toolProp.color')}
           size={size}
           colors={colors.slice(0, Math.floor((width + GAP) / (size + GAP)))}
           value={ownColor}
@@ -83,7 +83,7 @@ export function ColorControl({ group, name, colors }: ColorControlProps) {
   if (!color) return null
   const offered = colors ?? source.palette(group)
   return (
-    <Field label={getEditorTranslation('canvas.toolProp.color')}>
+    <Field label={translate('canvas.toolProp.color')}>
       <ColorSchemePicker
         color={color.value}
         colors={withNone ? ['none', ...offered] : offered}

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 import { LINK_STYLES, type LinkStyle } from '@/annotations/vocabulary'
 import type { EditedProperties } from '@/documents/annotations/collection'
 import { Field } from '@/ui/kit/property-panel'
-import { getEditorTranslation } from '@/ui/messages/lookup'
+import { translate } from '@/ui/messages/lookup'
 import { cx } from '@/ui/style/class-names'
 import { ColorControl } from './color-controls'
 import { isMixed, useProperty, usePropertySource } from './property-source'
@@ -89,7 +89,7 @@ export const LinkLookPicture = ({ look }: { readonly look: Choice }) => (
 function LinkStylePicker() {
   const color = useProperty('link', 'stroke')?.value
   const { look, choose } = useLinkLook()
-  const label = getEditorTranslation('canvas.toolProp.style')
+  const label = translate('canvas.toolProp.style')
   return (
     <Field label={label}>
       <PropertyGroup.Root aria-label={label} value={look ?? ''} onValueChange={(choice) => choose(choice as Choice)}>
@@ -135,9 +135,9 @@ export function HyperlinkPanel() {
         </div>
         {isPlain && (
           <div className="absolute inset-0 flex flex-col items-center justify-center text-center">
-            <b className="text-sm">{getEditorTranslation('canvas.toolProperty.hyperlink.style.none.title')}</b>
+            <b className="text-sm">{translate('canvas.toolProperty.hyperlink.style.none.title')}</b>
             <span className="text-xs text-fore-200">
-              {getEditorTranslation('canvas.toolProperty.hyperlink.style.none.description')}
+              {translate('canvas.toolProperty.hyperlink.style.none.description')}
             </span>
           </div>
         )}

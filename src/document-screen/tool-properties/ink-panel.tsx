@@ -6,7 +6,7 @@ import { pathToString } from '@/core/geometry/path-commands'
 import { Switch } from '@/ui/kit/checkbox-switch'
 import { PropertySection } from '@/ui/kit/property-panel'
 import { RadioGroup } from '@/ui/kit/radio-group/radio-group'
-import { type EditorMessageKey, getEditorTranslation } from '@/ui/messages/lookup'
+import { type MessageKey, translate } from '@/ui/messages/lookup'
 import { ColorControl } from './color-controls'
 import { buildPreviewInkStroke } from './preview-geometry'
 import { SAMPLE_INK_STROKE } from './sample-stroke'
@@ -58,9 +58,9 @@ function PenTypes({ tool }: { readonly tool: ToolDefinition }) {
           <span className="rounded-full bg-white ring-1 ring-fore-500 group-data-[state=checked]/pen:ring-2 group-data-[state=checked]/pen:ring-ink-400">
             <PenPicture tool={tool} penType={penType} />
           </span>
-          <span className="mt-1 text-xs font-semibold">{getEditorTranslation(`canvas.toolProp.ink.${key}.title`)}</span>
+          <span className="mt-1 text-xs font-semibold">{translate(`canvas.toolProp.ink.${key}.title`)}</span>
           <span className="text-2xs leading-tight text-fore-200">
-            {getEditorTranslation(`canvas.toolProp.ink.${key}.description`)}
+            {translate(`canvas.toolProp.ink.${key}.description`)}
           </span>
         </RadioGroup.Item>
       ))}
@@ -71,7 +71,7 @@ function PenTypes({ tool }: { readonly tool: ToolDefinition }) {
 /** Shown so that people know of it: this application doesn't offer it. */
 function UnavailableFeature({ feature }: { readonly feature: 'pressure' | 'toLine' | 'toShape' }) {
   const textOf = (part: 'title' | 'description') =>
-    getEditorTranslation(`canvas.toolProp.ink.${feature}.${part}` satisfies EditorMessageKey)
+    translate(`canvas.toolProp.ink.${feature}.${part}` satisfies MessageKey)
   return (
     <label className="flex items-center gap-3 text-fore-300">
       <span className="min-w-0 flex-1">
@@ -87,7 +87,7 @@ export const InkPanel = ({ tool }: { readonly tool: ToolDefinition }) => (
   <>
     <PenTypes tool={tool} />
     <ThicknessControl />
-    <PropertySection label={getEditorTranslation('canvas.toolProp.appearance')}>
+    <PropertySection label={translate('canvas.toolProp.appearance')}>
       <ColorControl group="outline" />
       <OpacityControl group="outline" />
     </PropertySection>

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 import { PALETTES } from '@/annotations/palettes'
 import { useStoreSelector } from '@/core/store/access'
 import { PropertySection, type SectionKey } from '@/ui/kit/property-panel'
-import { getEditorTranslation } from '@/ui/messages/lookup'
+import { translate } from '@/ui/messages/lookup'
 import { ColorControl } from './color-controls'
 import { LengthEndsPicker, LineEndsPicker } from './line-end-pickers'
 import { useProperty, usePropertySource } from './property-source'
@@ -34,7 +34,7 @@ interface LineSectionProps {
 }
 
 export const LineStyleSection = (props: LineSectionProps) => (
-  <PropertySection label={getEditorTranslation('canvas.toolProp.lineStyle')} collapsible secondary {...props}>
+  <PropertySection label={translate('canvas.toolProp.lineStyle')} collapsible secondary {...props}>
     <LineStyleProperties />
     <OpacityControl group="outline" />
   </PropertySection>
@@ -63,7 +63,7 @@ const FONT_SCALE = [10, 11, 12, 14, 16, 18, 20, 30, 42, 53]
 export const FontSizeControl = () => (
   <ThicknessControl
     group="text"
-    label={getEditorTranslation('canvas.toolProp.size')}
+    label={translate('canvas.toolProp.size')}
     min={6}
     max={64}
     step={1}
@@ -91,13 +91,13 @@ export function TextBorderProperties() {
       <ColorControl group="outline" />
       <OpacityControl group="outline" />
       <PropertySection
-        label={getEditorTranslation('canvas.toolProp.lineStyle')}
+        label={translate('canvas.toolProp.lineStyle')}
         collapsible
         secondary
         defaultOpen
         settingsKey={['text', 'lineStyle']}
       >
-        <StrokeStylePicker label={getEditorTranslation('canvas.toolProp.borderStyle')} />
+        <StrokeStylePicker label={translate('canvas.toolProp.borderStyle')} />
       </PropertySection>
     </>
   )
@@ -117,11 +117,11 @@ const Titled = ({ label, children }: { readonly label: string; readonly children
 /** The letters of a measurement's caption, and what lies behind them */
 export const CaptionAppearance = () => (
   <>
-    <Titled label={getEditorTranslation('canvas.toolProp.captionTextHeading')}>
+    <Titled label={translate('canvas.toolProp.captionTextHeading')}>
       <ThicknessControl
         group="caption"
         name="captionFontSize"
-        label={getEditorTranslation('canvas.toolProp.size')}
+        label={translate('canvas.toolProp.size')}
         min={1}
         max={32}
         inputMax={32}
@@ -131,7 +131,7 @@ export const CaptionAppearance = () => (
       />
       <ColorControl group="caption" name="captionColor" colors={PALETTES.captionText} />
     </Titled>
-    <Titled label={getEditorTranslation('canvas.toolProp.captionBackgroundHeading')}>
+    <Titled label={translate('canvas.toolProp.captionBackgroundHeading')}>
       <ColorControl group="caption" colors={PALETTES.captionBackground} />
       <OpacityControl group="caption" />
     </Titled>

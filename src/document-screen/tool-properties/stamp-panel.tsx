@@ -15,7 +15,7 @@ import { Loading } from '@/ui/kit/loading'
 import { PopConfirm } from '@/ui/kit/popover'
 import { PropertyPanelBase, PropertySection } from '@/ui/kit/property-panel'
 import { Tooltip, TooltipGroup } from '@/ui/kit/tooltip'
-import { getEditorTranslation } from '@/ui/messages/lookup'
+import { translate } from '@/ui/messages/lookup'
 import { cx } from '@/ui/style/class-names'
 import { forgetMessage, messageError, messageSuccess } from '@/ui/toasts/toasts-slice'
 
@@ -127,7 +127,7 @@ export function StampPropertyPanel({ tool }: { readonly tool: ToolDefinition }) 
   )
   return (
     <PropertyPanelBase>
-      <PropertySection label={getEditorTranslation('canvas.toolProp.stamp.custom')} actions={selectButton}>
+      <PropertySection label={translate('canvas.toolProp.stamp.custom')} actions={selectButton}>
         {stamps?.length === 0 && (
           <p className="text-center text-xs text-fore-200">Select annotations to save as a custom stamp</p>
         )}
@@ -153,7 +153,7 @@ export function StampPropertyPanel({ tool }: { readonly tool: ToolDefinition }) 
         </p>
       </PropertySection>
       <PropertySection
-        label={getEditorTranslation('canvas.toolProp.stamp.preset')}
+        label={translate('canvas.toolProp.stamp.preset')}
         className={isSelecting ? 'opacity-30' : undefined}
       >
         <Tiles>
@@ -174,7 +174,7 @@ export function StampPropertyPanel({ tool }: { readonly tool: ToolDefinition }) 
             title={`Are you sure you want to delete ${chosen.length} stamps?`}
             description="This cannot be undone"
             confirmText={`Delete ${count}`}
-            cancelText={getEditorTranslation('actions.cancel')}
+            cancelText={translate('actions.cancel')}
             onConfirm={async () => {
               if (await deleteStamps(chosen)) setSelection.clear()
             }}

@@ -3,7 +3,7 @@ import type { AnnotationRecord } from '@/annotations/records'
 import type { BorderStyle, StrokeStyle } from '@/annotations/vocabulary'
 import { Field } from '@/ui/kit/property-panel'
 import { RadioGroup } from '@/ui/kit/radio-group/radio-group'
-import { getEditorTranslation } from '@/ui/messages/lookup'
+import { translate } from '@/ui/messages/lookup'
 import { cx } from '@/ui/style/class-names'
 import { isMixed, type Mixed, useProperty, usePropertySource } from './property-source'
 
@@ -65,7 +65,7 @@ function LineSample({ dashes }: { readonly dashes?: string | undefined }) {
 const textOf = (value: unknown) => (typeof value === 'number' ? String(value) : '')
 
 /** The dashes of a line, or of the border around a text */
-export function StrokeStylePicker({ label = getEditorTranslation('canvas.toolProp.dashPattern') }) {
+export function StrokeStylePicker({ label = translate('canvas.toolProp.dashPattern') }) {
   const color = useProperty('outline', 'stroke')
   const dashes = useProperty('outline', 'strokeStyle')
   if (!dashes) return null
@@ -100,7 +100,7 @@ export function BorderStylePicker() {
   const color = useProperty('outline', 'stroke')
   const border = useProperty('outline', 'borderStyle')
   if (!border) return null
-  const label = getEditorTranslation(of === 'tool' ? 'canvas.toolProp.borderStyle' : 'canvas.toolProp.border')
+  const label = translate(of === 'tool' ? 'canvas.toolProp.borderStyle' : 'canvas.toolProp.border')
   return (
     <Field label={label}>
       <PropertyGroup.Root

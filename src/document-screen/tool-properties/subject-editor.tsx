@@ -6,7 +6,7 @@ import { Button, type ButtonProps } from '@/ui/kit/button/button'
 import { Input } from '@/ui/kit/input/input'
 import { Popover } from '@/ui/kit/popover'
 import { Field } from '@/ui/kit/property-panel'
-import { getEditorTranslation } from '@/ui/messages/lookup'
+import { translate } from '@/ui/messages/lookup'
 import { cx } from '@/ui/style/class-names'
 
 const MAX_SUBJECT_LENGTH = 250
@@ -29,8 +29,8 @@ interface SubjectPopoverProps extends Omit<ComponentProps<typeof Popover.Content
 /** Names what markups are about. Whatever closes it but "Save" leaves the text as it was. */
 export function SubjectPopover({
   value,
-  placeholder = getEditorTranslation('canvas.subject.placeholder'),
-  label = getEditorTranslation('canvas.subject.label'),
+  placeholder = translate('canvas.subject.placeholder'),
+  label = translate('canvas.subject.label'),
   side = 'top',
   sideOffset = 8,
   onUpdate,
@@ -109,10 +109,10 @@ function SubjectForm({ value, label, placeholder, onUpdate, close }: SubjectForm
       </Field>
       <div className="flex justify-end gap-2">
         <Button size="sm" onClick={close}>
-          {getEditorTranslation('actions.cancel')}
+          {translate('actions.cancel')}
         </Button>
         <Button size="sm" primary onClick={save}>
-          {getEditorTranslation('actions.save')}
+          {translate('actions.save')}
         </Button>
       </div>
     </div>
@@ -144,7 +144,7 @@ interface SubjectFieldProps extends Omit<SubjectPopoverProps, 'children' | 'pref
 }
 
 export function SubjectField({ fallback, prefix, buttonClassName, ...popover }: SubjectFieldProps) {
-  const { value, placeholder = getEditorTranslation('canvas.subject.placeholder') } = popover
+  const { value, placeholder = translate('canvas.subject.placeholder') } = popover
   return (
     <SubjectPopover {...popover}>
       <SubjectButton className={buttonClassName}>

@@ -9,7 +9,7 @@ import { ValueField } from '@/ui/kit/input/value-field'
 import { Field } from '@/ui/kit/property-panel'
 import { Slider, type SliderProps } from '@/ui/kit/slider'
 import { positionOf, type SliderRange } from '@/ui/kit/slider-scale'
-import { getEditorTranslation } from '@/ui/messages/lookup'
+import { translate } from '@/ui/messages/lookup'
 import { cx } from '@/ui/style/class-names'
 import { isMixed, useProperty, usePropertySource } from './property-source'
 
@@ -119,7 +119,7 @@ interface ThicknessControlProps extends Partial<Pick<SliderProps, 'label' | 'min
 export function ThicknessControl({
   group = 'outline',
   name = 'strokeWidth',
-  label = getEditorTranslation('canvas.toolProp.thickness'),
+  label = translate('canvas.toolProp.thickness'),
   min = 0.25,
   max = 50,
   inputMax = 64,
@@ -133,7 +133,7 @@ export function ThicknessControl({
   return (
     <LabeledSlider
       {...{ label, min, max, inputMax, step, scale, options }}
-      unit={getEditorTranslation('canvas.toolProp.thickness.unit')}
+      unit={translate('canvas.toolProp.thickness.unit')}
       isMixed={isMixed(value)}
       value={isMixed(value) ? max / 2 : (value ?? 0)}
       onChange={change}
@@ -180,7 +180,7 @@ export function OpacityControl({ group }: OpacityControlProps) {
   const trackColor = typeof shownColor === 'string' && isVisibleColor(shownColor) ? shownColor : '#808080'
   return (
     <LabeledSlider
-      label={getEditorTranslation('canvas.toolProp.opacity')}
+      label={translate('canvas.toolProp.opacity')}
       unit="%"
       min={min}
       options={OPACITY_OPTIONS}

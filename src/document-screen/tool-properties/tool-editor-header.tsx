@@ -10,7 +10,7 @@ import { getState } from '@/core/store/access'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { IconButton } from '@/ui/kit/button/icon-button'
 import { PopConfirm } from '@/ui/kit/popover'
-import { getEditorTranslation } from '@/ui/messages/lookup'
+import { translate } from '@/ui/messages/lookup'
 import { pinSelectionPanel, unpinAndCloseSelectionPanel } from '../selection/menu-state'
 import { PinButton } from '../selection/pin-button'
 import { SubjectField } from './subject-editor'
@@ -41,18 +41,9 @@ function FavoriteToolActions({ tool }: { readonly tool: ToolDefinition }) {
   return (
     <>
       <PopConfirm title="Are you sure?" onConfirm={remove}>
-        <IconButton
-          label={getEditorTranslation('tools.favTooltip.remove.button')}
-          icon={ICON_DEFINITIONS.trash}
-          side="top"
-        />
+        <IconButton label={translate('tools.favTooltip.remove.button')} icon={ICON_DEFINITIONS.trash} side="top" />
       </PopConfirm>
-      <IconButton
-        label={getEditorTranslation('tools.replaceTool')}
-        icon={ICON_DEFINITIONS.replace}
-        onClick={replace}
-        side="top"
-      />
+      <IconButton label={translate('tools.replaceTool')} icon={ICON_DEFINITIONS.replace} onClick={replace} side="top" />
     </>
   )
 }
@@ -73,8 +64,8 @@ export function ToolEditorHeader({ tool, showPin = true, subtitle, actions }: To
   const name = tool.visibleName || tool.name
   const title =
     tool.name === 'signature'
-      ? getEditorTranslation('tools.editSignatureTool')
-      : getEditorTranslation('tools.editTool').replace('{tool}', name)
+      ? translate('tools.editSignatureTool')
+      : translate('tools.editTool').replace('{tool}', name)
   return (
     <header className="flex shrink-0 items-start gap-1 py-2 pr-2 pl-4">
       <div className="min-w-0 flex-1 py-1">
@@ -97,8 +88,8 @@ export function ToolEditorHeader({ tool, showPin = true, subtitle, actions }: To
       {isCustomTool(tool) && <FavoriteToolActions tool={tool} />}
       {showPin && (
         <PinButton
-          pinLabel={getEditorTranslation('actions.pin')}
-          unpinLabel={getEditorTranslation('actions.unpin')}
+          pinLabel={translate('actions.pin')}
+          unpinLabel={translate('actions.unpin')}
           onToggle={togglePin}
           side="top"
         />

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { ICON_DEFINITIONS, type IconDefinition } from '@/ui/icons/icon-definitions'
-import { type EditorMessageKey, getEditorTranslation } from '@/ui/messages/lookup'
+import { type MessageKey, translate } from '@/ui/messages/lookup'
 
 /** A sheet with a few lines of text, and on it what the tool does */
 function Sheet({ children }: { readonly children: ReactNode }) {
@@ -48,8 +48,8 @@ const FRAME = (
 
 interface Step {
   readonly picture: ReactNode
-  readonly title: EditorMessageKey
-  readonly description?: EditorMessageKey
+  readonly title: MessageKey
+  readonly description?: MessageKey
 }
 
 /** For tools that have nothing to set, but want a word of explanation */
@@ -125,8 +125,8 @@ export function ToolIntro({ toolName }: { readonly toolName: string }) {
       {steps.map(({ picture, title, description }) => (
         <div key={title} className="flex flex-col items-center gap-1 px-4 py-4">
           <Sheet>{picture}</Sheet>
-          <p className="mt-1 text-sm font-semibold text-ink-400 dark:text-ink-200">{getEditorTranslation(title)}</p>
-          {description && <p className="text-xs text-fore-200">{getEditorTranslation(description)}</p>}
+          <p className="mt-1 text-sm font-semibold text-ink-400 dark:text-ink-200">{translate(title)}</p>
+          {description && <p className="text-xs text-fore-200">{translate(description)}</p>}
         </div>
       ))}
     </div>

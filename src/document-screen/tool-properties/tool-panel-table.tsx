@@ -5,7 +5,7 @@ import { TOOL_TRAITS } from '@/annotations/tool-traits'
 import type { DocumentKey } from '@/core/values/document-keys'
 import { SignatureBank } from '@/signatures/bank/signature-bank'
 import { PropertyPanelBase, PropertySection, type SectionSettings } from '@/ui/kit/property-panel'
-import { getEditorTranslation } from '@/ui/messages/lookup'
+import { translate } from '@/ui/messages/lookup'
 import { CaptionAttributes, LeaderLengthChoice } from './caption-inputs'
 import { ColorControl } from './color-controls'
 import { HyperlinkPanel } from './hyperlink-panel'
@@ -48,7 +48,7 @@ function Grouped({ isExpanded, groups }: GroupedProps) {
   ))
 }
 
-const text = getEditorTranslation
+const text = translate
 
 const STROKE = [text('canvas.toolProp.stroke'), <StrokeProperties key="stroke" />] as const
 const FILL = [text('canvas.toolProp.fill'), <FillProperties key="fill" />] as const

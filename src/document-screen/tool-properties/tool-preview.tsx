@@ -17,7 +17,7 @@ import { useStoreSelector } from '@/core/store/access'
 import type { DocumentKey } from '@/core/values/document-keys'
 import { resolveScale } from '@/documents/store/page-scales'
 import { getPageAtIndex } from '@/documents/store/pages-slice'
-import { getEditorTranslation } from '@/ui/messages/lookup'
+import { translate } from '@/ui/messages/lookup'
 import { previewShape } from './preview-geometry'
 
 /** The widest lines of which a picture this small still tells something */
@@ -152,10 +152,10 @@ export function ToolPreview({ tool, documentKey, height }: PreviewProps) {
       {isTooWide && (
         <div className="absolute inset-x-0 top-2 flex flex-col items-center text-fore-100">
           <span className="rounded-sm bg-back-100 px-1 text-sm font-bold">
-            {getEditorTranslation('canvas.toolProp.preview.oversize.title')}
+            {translate('canvas.toolProp.preview.oversize.title')}
           </span>
           <span className="rounded-sm bg-back-100 px-1 text-xs text-fore-200">
-            {getEditorTranslation('canvas.toolProp.preview.oversize.description')}
+            {translate('canvas.toolProp.preview.oversize.description')}
           </span>
         </div>
       )}

@@ -5,10 +5,10 @@ import { useStoreSelector } from '@/core/store/access'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'
-import { type EditorMessageKey, getEditorTranslation } from '@/ui/messages/lookup'
+import { type MessageKey, translate } from '@/ui/messages/lookup'
 import { ToolDisc } from './tool-picker/tool-tile'
 
-type Words = readonly [title: EditorMessageKey, description: EditorMessageKey]
+type Words = readonly [title: MessageKey, description: MessageKey]
 
 const WORDS: Readonly<Record<string, Words>> = {
   note: ['upsell.feature.note.title', 'upsell.feature.note.description'],
@@ -37,12 +37,12 @@ export function ToolInformation({ toolId, toolbarId }: ToolInformationProps) {
   return (
     <div className="flex flex-col items-center gap-2 p-4 text-center">
       <ToolDisc tool={tool} />
-      <h2 className="text-sm font-semibold">{getEditorTranslation(words[0])}</h2>
-      <p className="text-xs text-fore-200">{getEditorTranslation(words[1])}</p>
+      <h2 className="text-sm font-semibold">{translate(words[0])}</h2>
+      <p className="text-xs text-fore-200">{translate(words[1])}</p>
       <p className="text-xs text-fore-200">Not available on this device</p>
       <Button danger outline shape="pill" size="sm" className="mt-2 gap-2 px-3" onClick={remove}>
         <QlIcon icon={ICON_DEFINITIONS.trash} width={12} />
-        {getEditorTranslation('tools.favTooltip.remove.button')}
+        {translate('tools.favTooltip.remove.button')}
       </Button>
     </div>
   )

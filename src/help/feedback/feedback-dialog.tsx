@@ -12,7 +12,7 @@ import { useFieldContext } from '@/ui/kit/form/form-context'
 import { fieldValidators, validateOptionalEmail, validateRequired } from '@/ui/kit/form/validators'
 import { TextArea } from '@/ui/kit/input/input'
 import { Select } from '@/ui/kit/select/select'
-import { getAppTranslation, type MessageKey, T } from '@/ui/messages/lookup'
+import { type MessageKey, T, translate } from '@/ui/messages/lookup'
 import { messageError, messageSuccess } from '@/ui/toasts/toasts-slice'
 import { closeHelp } from '../help-dialog'
 import { type FeedbackValues, submitFeedback } from './send-feedback'
@@ -51,10 +51,10 @@ interface FeedbackFormProps {
 
 const Terms = ({ name }: { readonly name: MessageKey }) => {
   const { termsUrl } = getPdfConfig()
-  if (!termsUrl) return getAppTranslation(name)
+  if (!termsUrl) return translate(name)
   return (
     <a href={termsUrl} target="_blank" rel="noreferrer" className="underline">
-      {getAppTranslation(name)}
+      {translate(name)}
     </a>
   )
 }

@@ -6,7 +6,7 @@ import { useStoreSelector } from '@/core/store/access'
 import { ICON_DEFINITIONS, type IconDefinition } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button, type ButtonProps } from '@/ui/kit/button/button'
-import { getAppTranslation, type MessageKey } from '@/ui/messages/lookup'
+import { type MessageKey, translate } from '@/ui/messages/lookup'
 import { type HelpDialog, openHelp } from '../help-dialog'
 
 interface MenuItemProps extends ButtonProps {
@@ -43,7 +43,7 @@ const FEEDBACK_ITEMS: readonly Item[] = [
 const PHONE_FEEDBACK_ITEMS: readonly Item[] = [['phoneFeedback', ICON_DEFINITIONS.feedback, 'androidSuggestion']]
 
 const text = (name: ItemName, part: 'Heading' | 'Subheading') =>
-  getAppTranslation(`canvas.learningHub.${name}${part}` satisfies MessageKey)
+  translate(`canvas.learningHub.${name}${part}` satisfies MessageKey)
 
 /** Where somebody finds help, and how they say what is missing */
 export function HelpItems({ onChoose }: { readonly onChoose?: () => void }) {

@@ -9,15 +9,15 @@ import { Switch } from '@/ui/kit/checkbox-switch'
 import { Popover } from '@/ui/kit/popover'
 import { Select } from '@/ui/kit/select/select'
 import { Tooltip } from '@/ui/kit/tooltip'
-import { type EditorMessageKey, getEditorTranslation } from '@/ui/messages/lookup'
+import { type MessageKey, translate } from '@/ui/messages/lookup'
 
 type Choice = 'canvasCursorNameType' | 'canvasCursorFocusVisibility' | 'canvasPresenterAlertVisibility'
 
 /** What each setting may be, and what that is called */
 export const PRESENCE_CHOICES: {
   readonly [Name in Choice]: {
-    readonly title: EditorMessageKey
-    readonly options: readonly (readonly [PresenceSettings[Name], EditorMessageKey])[]
+    readonly title: MessageKey
+    readonly options: readonly (readonly [PresenceSettings[Name], MessageKey])[]
   }
 } = {
   canvasCursorNameType: {
@@ -68,10 +68,10 @@ export function CollaborationSettings() {
         <IconButton label="Collaboration settings" icon={ICON_DEFINITIONS.settings} />
       </Popover.Trigger>
       <Popover.Content sideOffset={8} className="flex w-[26rem] flex-col gap-2 p-3">
-        <Row label={getEditorTranslation('collaboration.memberList.showCursors')}>
+        <Row label={translate('collaboration.memberList.showCursors')}>
           <Switch
             size="sm"
-            aria-label={getEditorTranslation('collaboration.memberList.showCursors')}
+            aria-label={translate('collaboration.memberList.showCursors')}
             checked={canvasCursorsVisible}
             onCheckedChange={(isShown) => {
               setPresenceSettings({ canvasCursorsVisible: isShown })
@@ -81,7 +81,7 @@ export function CollaborationSettings() {
         </Row>
         {(Object.keys(PRESENCE_CHOICES) as Choice[]).map((name) => {
           const { title, options } = PRESENCE_CHOICES[name]
-          const label = getEditorTranslation(title)
+          const label = translate(title)
           return (
             <Row
               key={name}
@@ -97,7 +97,7 @@ export function CollaborationSettings() {
                 <Select.Content>
                   {options.map(([value, text]) => (
                     <Select.Item key={value} value={value}>
-                      {getEditorTranslation(text)}
+                      {translate(text)}
                     </Select.Item>
                   ))}
                 </Select.Content>
@@ -115,7 +115,7 @@ const RAINBOW = 'conic-gradient(from 180deg, #2d46ff, #06b95f 20%, #fff21c 40%, 
 /** Everybody's markups in their own colour */
 export function UniqueColorsToggle() {
   const isOn = useStoreSelector(getUsersColor)
-  const label = getEditorTranslation('collaboration.memberList.toggleUniqueColors')
+  const label = translate('collaboration.memberList.toggleUniqueColors')
   return (
     <Tooltip content={label} size="xs" side="bottom">
       {/* A switch has states of its own. */}

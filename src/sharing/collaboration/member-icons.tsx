@@ -9,7 +9,7 @@ import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'
 import { Popover } from '@/ui/kit/popover'
 import { Tooltip } from '@/ui/kit/tooltip'
-import { getAppTranslation, getEditorTranslation } from '@/ui/messages/lookup'
+import { translate } from '@/ui/messages/lookup'
 import { MemberAvatar } from './member-avatar'
 import { MemberList } from './member-list'
 import { type Member, memberKey, memberName } from './members'
@@ -28,8 +28,8 @@ function MemberButton({ member, members }: MemberButtonProps) {
   if (!action) return null
   const text =
     action.key === 'startFollowing'
-      ? `${getEditorTranslation('collaboration.memberList.clickToFollow')} ${memberName(member)}`
-      : getEditorTranslation(`collaboration.memberList.${action.key}`)
+      ? `${translate('collaboration.memberList.clickToFollow')} ${memberName(member)}`
+      : translate(`collaboration.memberList.${action.key}`)
   return (
     <Tooltip content={text} size="xs" side="bottom">
       <Button size={null} shape="pill" aria-label={text} className="p-1" onClick={action.run}>
@@ -77,7 +77,7 @@ function MemberArea({ document }: { readonly document: DocumentRecord }) {
           <Button
             size={null}
             shape="pill"
-            aria-label={getEditorTranslation('collaboration.memberList.title')}
+            aria-label={translate('collaboration.memberList.title')}
             className="h-7 gap-1 px-2 text-xs text-fore-200"
           >
             {active.length === 0 && <Absent members={members} />}
@@ -108,8 +108,8 @@ function ShareHint() {
         setIsShown(false)
       }}
     >
-      <span className="block text-white">{getAppTranslation('header.cloudDocument.share.title')}</span>
-      <span className="block text-fore-200">{getAppTranslation('header.cloudDocument.share.subtitle')}</span>
+      <span className="block text-white">{translate('header.cloudDocument.share.title')}</span>
+      <span className="block text-fore-200">{translate('header.cloudDocument.share.subtitle')}</span>
     </Button>
   )
 }
@@ -131,7 +131,7 @@ export function MemberIcons({ document }: { readonly document: DocumentRecord })
         className="h-[26px] px-4 text-xs font-semibold"
         onClick={() => getAppDialogs().openShareModal?.(document.id, 'invite')}
       >
-        {getAppTranslation('header.cloudDocument.share.button')}
+        {translate('header.cloudDocument.share.button')}
       </Button>
     </>
   )

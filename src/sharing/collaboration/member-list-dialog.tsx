@@ -2,7 +2,7 @@ import { useStoreSelector } from '@/core/store/access'
 import { getDocumentById } from '@/documents/store/documents-slice'
 import { Dialog } from '@/ui/kit/dialog/dialog'
 import type { ShownDialogProps } from '@/ui/kit/dialog/shown-dialog'
-import { getEditorTranslation } from '@/ui/messages/lookup'
+import { translate } from '@/ui/messages/lookup'
 import { MemberList } from './member-list'
 
 interface MemberListDialogProps extends ShownDialogProps {
@@ -16,10 +16,8 @@ export function MemberListDialog({ documentId, open, onClose }: MemberListDialog
   return (
     <Dialog.Root open={open} onOpenChange={(isOpen) => !isOpen && onClose()}>
       <Dialog.Content fullscreen className="dark overflow-hidden">
-        <Dialog.Title className="sr-only">{getEditorTranslation('collaboration.manage.title')}</Dialog.Title>
-        <Dialog.Description className="sr-only">
-          {getEditorTranslation('collaboration.manage.description')}
-        </Dialog.Description>
+        <Dialog.Title className="sr-only">{translate('collaboration.manage.title')}</Dialog.Title>
+        <Dialog.Description className="sr-only">{translate('collaboration.manage.description')}</Dialog.Description>
         <Dialog.Close className="absolute top-3 right-3 z-1" />
         <MemberList document={document} firstTab="all" onDone={onClose} />
       </Dialog.Content>

@@ -12,7 +12,7 @@ import { SearchInput } from '@/ui/kit/input/extendable-input'
 import { VirtualizedList } from '@/ui/kit/list/virtualized-list'
 import { usePersonColor } from '@/ui/kit/person-color'
 import { Tooltip } from '@/ui/kit/tooltip'
-import { getEditorTranslation } from '@/ui/messages/lookup'
+import { translate } from '@/ui/messages/lookup'
 import { CollaborationSettings, UniqueColorsToggle } from './collaboration-settings'
 import { MemberAvatar } from './member-avatar'
 import { compactText, type Member, memberKey, memberName, searchTextOf } from './members'
@@ -37,8 +37,8 @@ function MemberRow({ member, members, document, onDone }: MemberRowProps) {
   const isOwner = id === document.ownerId
   const color = usePersonColor(id)
   const hasUniqueColors = useStoreSelector(getUsersColor)
-  const status = getEditorTranslation(isHidden ? 'actions.show' : 'actions.hide')
-  const toggleLabel = getEditorTranslation('canvas.annotations.memberToggle')
+  const status = translate(isHidden ? 'actions.show' : 'actions.hide')
+  const toggleLabel = translate('canvas.annotations.memberToggle')
     .replace('{status}', status)
     .replace('{userName}', name)
   return (
@@ -47,16 +47,12 @@ function MemberRow({ member, members, document, onDone }: MemberRowProps) {
       <div className="min-w-0 grow">
         <div className="flex items-center gap-1.5 text-sm">
           <span className="truncate">{name}</span>
-          {isMine && <span className="text-fore-200">{`(${getEditorTranslation('personas.you')})`}</span>}
+          {isMine && <span className="text-fore-200">{`(${translate('personas.you')})`}</span>}
           {!isMine && isOwner && (
-            <span className="rounded-sm border border-fore-400 px-1 text-2xs">
-              {getEditorTranslation('personas.owner')}
-            </span>
+            <span className="rounded-sm border border-fore-400 px-1 text-2xs">{translate('personas.owner')}</span>
           )}
           {Boolean(isExternal) && !isMine && !isOwner && (
-            <span className="rounded-sm bg-orange-500 px-1 text-2xs text-white">
-              {getEditorTranslation('personas.external')}
-            </span>
+            <span className="rounded-sm bg-orange-500 px-1 text-2xs text-white">{translate('personas.external')}</span>
           )}
         </div>
         {email && <div className="truncate text-xs text-fore-200">{email}</div>}
@@ -73,7 +69,7 @@ function MemberRow({ member, members, document, onDone }: MemberRowProps) {
             onDone()
           }}
         >
-          {getEditorTranslation(`collaboration.memberList.${action.key}`)}
+          {translate(`collaboration.memberList.${action.key}`)}
         </Button>
       )}
       {members.hasMarkups(id) ? (
@@ -117,7 +113,7 @@ export function MemberList({ document, firstTab, onDone }: MemberListProps) {
   const shown = (tab === 'all' ? members.all : members.active).filter((member) => searchTextOf(member).includes(wanted))
   const ids = shown.map(({ user }) => user.id)
   const isAnyShown = ids.some((id) => !hidden.includes(id))
-  const toggleAllLabel = getEditorTranslation(isAnyShown ? 'canvas.hideAnnotations.all' : 'canvas.showAnnotations.all')
+  const toggleAllLabel = translate(isAnyShown ? 'canvas.hideAnnotations.all' : 'canvas.showAnnotations.all')
   const toggleAll = (isShown: boolean) => {
     trackEvent('Contributors.ShowHideAllClicked', { action: isShown ? 'show all' : 'hide all' })
     // Those whom the search leaves out come back, too.
@@ -135,13 +131,13 @@ export function MemberList({ document, firstTab, onDone }: MemberListProps) {
   return (
     <div className="flex max-h-[50vh] w-[450px] max-w-full flex-col gap-2 p-3 max-lg:h-full max-lg:max-h-full max-lg:w-full">
       <div className="flex items-center gap-2 max-lg:pr-12">
-        <h2 className="grow font-semibold">{getEditorTranslation('collaboration.memberList.title')}</h2>
+        <h2 className="grow font-semibold">{translate('collaboration.memberList.title')}</h2>
         <UniqueColorsToggle />
         <CollaborationSettings />
       </div>
       <SearchInput
         outline
-        placeholder={getEditorTranslation('actions.search')}
+        placeholder={translate('actions.search')}
         value={search}
         onValueChange={(text) => setSearch(String(text))}
       />
@@ -154,7 +150,7 @@ export function MemberList({ document, firstTab, onDone }: MemberListProps) {
             className={tab === name ? 'bg-back-300 font-semibold' : 'text-fore-200'}
             onClick={() => setTab(name)}
           >
-            {`${getEditorTranslation(`collaboration.memberList.${name}`)} (${count})`}
+            {`${translate(`collaboration.memberList.${name}`)} (${count})`}
           </Button>
         ))}
         <span className="ml-auto text-xs text-fore-200">Annotations</span>
@@ -181,7 +177,7 @@ export function MemberList({ document, firstTab, onDone }: MemberListProps) {
       {!isGuest && (
         <div className="mt-auto flex items-center justify-between border-t border-fore-500 pt-2">
           <Button size="sm" className="underline" onClick={() => share('users')}>
-            {getEditorTranslation('collaboration.manage.title')}
+            {translate('collaboration.manage.title')}
           </Button>
           {canInviteToDocument(document) && (
             <Button primary plain size="sm" shape="pill" onClick={() => share('invite')}>

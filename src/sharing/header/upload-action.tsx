@@ -9,7 +9,7 @@ import { Button, type ButtonProps } from '@/ui/kit/button/button'
 import { Loading } from '@/ui/kit/loading'
 import { Popover } from '@/ui/kit/popover'
 import { ProgressRing } from '@/ui/kit/progress'
-import { getAppTranslation } from '@/ui/messages/lookup'
+import { translate } from '@/ui/messages/lookup'
 
 interface UploadProps {
   readonly document: DocumentRecord
@@ -40,25 +40,25 @@ function UploadButton({ document, ...rest }: UploadProps & ButtonProps) {
       {!isUploading && <QlIcon icon={ICON_DEFINITIONS.cloudUpload} width={16} />}
       {isUploading &&
         (isSending ? <ProgressRing progress={progress} thickness={16} className={RING} /> : <Loading width={14} />)}
-      {getAppTranslation(isUploading ? `header.localDocument.cta.${state}` : 'header.localDocument.cta')}
+      {translate(isUploading ? `header.localDocument.cta.${state}` : 'header.localDocument.cta')}
       {isUploading && state === 'uploading' && <span className="tabular-nums">{`${Math.round(progress * 100)}%`}</span>}
     </Button>
   )
 }
 
 function Explanation({ document }: UploadProps) {
-  const [before, after] = getAppTranslation('header.localDocument.dialog.title').split('{syncing}')
+  const [before, after] = translate('header.localDocument.dialog.title').split('{syncing}')
   return (
     <div className="flex flex-col items-center gap-2 text-center">
       <QlIcon icon={ICON_DEFINITIONS.localFile} width={40} className="text-fore-300" />
       <p className="font-semibold">
         {before}
-        <span className="text-cloud-100">{getAppTranslation('header.localDocument.dialog.title.syncing')}</span>
+        <span className="text-cloud-100">{translate('header.localDocument.dialog.title.syncing')}</span>
         {after}
       </p>
-      <p className="text-sm text-fore-200">{getAppTranslation('header.localDocument.dialog.description')}</p>
+      <p className="text-sm text-fore-200">{translate('header.localDocument.dialog.description')}</p>
       <UploadButton document={document} className="h-9 gap-2 px-4 text-sm font-semibold" />
-      <p className="text-xs text-yellow-400">{getAppTranslation('header.localDocument.dialog.info')}</p>
+      <p className="text-xs text-yellow-400">{translate('header.localDocument.dialog.info')}</p>
     </div>
   )
 }
@@ -70,10 +70,10 @@ export const UploadAction = ({ document }: UploadProps) => (
       <Popover.Trigger asChild>
         <Button size={null} className="hidden h-8 rounded-md px-2 text-left text-2xs leading-tight xl:flex">
           <span>
-            <span className="block text-white">{getAppTranslation('header.localDocument.title')}</span>
+            <span className="block text-white">{translate('header.localDocument.title')}</span>
             <span className="flex items-center gap-1 text-yellow-400 underline">
               <QlIcon icon={ICON_DEFINITIONS.warning} width={10} />
-              {getAppTranslation('header.localDocument.subtitle')}
+              {translate('header.localDocument.subtitle')}
             </span>
           </span>
         </Button>

@@ -7,7 +7,7 @@ import { Logo, LogoWatermark } from '@/ui/icons/logo'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'
 import { UserAvatar } from '@/ui/kit/user-avatar'
-import { getAppTranslation, T } from '@/ui/messages/lookup'
+import { T, translate } from '@/ui/messages/lookup'
 import { CallOutBanner } from './call-out-banner'
 
 const PANEL = 'rounded-xl border border-fore-500 bg-back-100 p-6'
@@ -21,7 +21,7 @@ const VideoLink = () =>
       className="flex min-h-control items-center gap-2 rounded-full border border-fore-400 px-4 font-semibold text-sm"
     >
       <QlIcon icon={ICON_DEFINITIONS.chevronRight} width={8} />
-      {getAppTranslation('share.accept.watchVideo')}
+      {translate('share.accept.watchVideo')}
     </a>
   )
 
@@ -43,9 +43,7 @@ function Thumbnail({ address }: { readonly address: string | undefined }) {
 /** What somebody is invited to, and by whom; an account is needed to take it. */
 export function InvitationPage({ details }: { readonly details: InvitationDetails }) {
   const { title, thumbnail, creator, creatorAvatar, owner = creator, ownerAvatar = creatorAvatar, role = '' } = details
-  const access = (
-    <span className="text-primary-500">{getAppTranslation('share.accept.role').replace('{role}', role)}</span>
-  )
+  const access = <span className="text-primary-500">{translate('share.accept.role').replace('{role}', role)}</span>
   return (
     <main className="flex min-h-full flex-col items-center justify-center gap-4 overflow-y-auto bg-back-300 p-4 text-fore-100">
       <div className="flex w-full max-w-2xl flex-col gap-4">
@@ -59,7 +57,7 @@ export function InvitationPage({ details }: { readonly details: InvitationDetail
             </p>
           </div>
           <h1 className="font-semibold text-2xl wrap-anywhere">{title}</h1>
-          <p className="text-fore-200 text-sm">{getAppTranslation('share.accept.authenticate')}</p>
+          <p className="text-fore-200 text-sm">{translate('share.accept.authenticate')}</p>
           <div className="flex w-64 max-w-full flex-col gap-2 *:justify-center">
             <Button cta plain primary shape="pill" size="lg" onClick={() => dispatch(signupAction())}>
               Create free account
@@ -72,8 +70,8 @@ export function InvitationPage({ details }: { readonly details: InvitationDetail
         <section className={PANEL}>
           <CallOutBanner
             icon={<Logo auto width={40} />}
-            title={getAppTranslation('share.accept.title')}
-            description={getAppTranslation('share.accept.description')}
+            title={translate('share.accept.title')}
+            description={translate('share.accept.description')}
             callToAction={<VideoLink />}
           />
         </section>

@@ -11,7 +11,7 @@ import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'
 import { IconButton } from '@/ui/kit/button/icon-button'
-import { getAppTranslation } from '@/ui/messages/lookup'
+import { translate } from '@/ui/messages/lookup'
 import { messageSuccess } from '@/ui/toasts/toasts-slice'
 import { useLinkCopy } from './links'
 import { useDocumentPeople } from './people'
@@ -140,8 +140,8 @@ export function Invite({ document, openShareSettings }: InviteProps) {
   return (
     <div className="flex min-h-0 grow flex-col gap-4">
       <div className="lg:mt-auto">
-        <h2 className="text-2xl font-semibold">{getAppTranslation('share.modal.invite.title')}</h2>
-        <p className="text-sm text-fore-200">{getAppTranslation('share.modal.invite.description')}</p>
+        <h2 className="text-2xl font-semibold">{translate('share.modal.invite.title')}</h2>
+        <p className="text-sm text-fore-200">{translate('share.modal.invite.description')}</p>
       </div>
       <div className="flex gap-2 max-md:flex-col">
         <Addresses pending={pending} typed={typed} setPending={setPending} setTyped={setTyped} />
@@ -166,7 +166,7 @@ export function Invite({ document, openShareSettings }: InviteProps) {
       </Button>
       <div className="mt-auto border-t border-fore-500 pt-3">
         <div className="flex flex-wrap items-center gap-x-1 gap-y-2 text-sm">
-          <span>{getAppTranslation('share.modal.invite.footer.access')}</span>
+          <span>{translate('share.modal.invite.footer.access')}</span>
           <RoleSelect
             value={linkRole}
             onValueChange={setLinkRole}
@@ -183,7 +183,7 @@ export function Invite({ document, openShareSettings }: InviteProps) {
             onClick={() => copy(linkRole, document.shareLinks?.[linkRole] as string | null | undefined)}
           >
             <QlIcon icon={ICON_DEFINITIONS.androidShare} width={14} />
-            {getAppTranslation('share.modal.button.copyLink')}
+            {translate('share.modal.button.copyLink')}
           </Button>
           <IconButton
             label="Link share settings"

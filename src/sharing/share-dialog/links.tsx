@@ -8,7 +8,7 @@ import { Button } from '@/ui/kit/button/button'
 import { Input } from '@/ui/kit/input/input'
 import { Loading } from '@/ui/kit/loading'
 import { PopConfirm } from '@/ui/kit/popover'
-import { getAppTranslation } from '@/ui/messages/lookup'
+import { translate } from '@/ui/messages/lookup'
 import { DocumentOwner, useDocumentPeople } from './people'
 
 /** Copies a link; where the browser refuses, it stands in a field to be copied by hand. */
@@ -56,12 +56,12 @@ function LinkSetting({ document, role }: LinkSettingProps) {
             onConfirm={() => revokeShareLinkAndNotify({ documentId: document.id, role })}
           >
             <Button danger size="sm" className="shrink-0">
-              {getAppTranslation('share.modal.button.revokeLink')}
+              {translate('share.modal.button.revokeLink')}
             </Button>
           </PopConfirm>
         )}
         <Button size="sm" className="shrink-0 font-medium text-primary-500" onClick={() => copy(role, link)}>
-          {getAppTranslation('share.modal.button.copyLink')}
+          {translate('share.modal.button.copyLink')}
         </Button>
       </div>
       {field}
@@ -75,8 +75,8 @@ export function ShareLinkSettings({ document }: { readonly document: DocumentRec
   return (
     <div className="flex min-h-0 grow flex-col gap-4 overflow-y-auto">
       <div>
-        <h2 className="text-2xl font-semibold">{getAppTranslation('share.modal.setting.title')}</h2>
-        <p className="text-sm text-fore-200">{getAppTranslation('share.modal.setting.description')}</p>
+        <h2 className="text-2xl font-semibold">{translate('share.modal.setting.title')}</h2>
+        <p className="text-sm text-fore-200">{translate('share.modal.setting.description')}</p>
       </div>
       {document.shareLinks ? (
         <>

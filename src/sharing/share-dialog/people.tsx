@@ -14,7 +14,7 @@ import { Button } from '@/ui/kit/button/button'
 import { IconButton } from '@/ui/kit/button/icon-button'
 import { Loading } from '@/ui/kit/loading'
 import { UserAvatar } from '@/ui/kit/user-avatar'
-import { getAppTranslation } from '@/ui/messages/lookup'
+import { translate } from '@/ui/messages/lookup'
 import { RoleSelect } from './role-select'
 
 type DocumentUser = NonNullable<DocumentRecord['users']>[string]
@@ -85,8 +85,8 @@ export function SharedWith({ document, openInvite }: SharedWithProps) {
   return (
     <div className="flex min-h-0 grow flex-col gap-4">
       <div>
-        <h2 className="text-2xl font-semibold">{getAppTranslation('share.modal.shareWith.title')}</h2>
-        <p className="text-sm text-fore-200">{getAppTranslation('share.modal.shareWith.description')}</p>
+        <h2 className="text-2xl font-semibold">{translate('share.modal.shareWith.title')}</h2>
+        <p className="text-sm text-fore-200">{translate('share.modal.shareWith.description')}</p>
       </div>
       <div className="min-h-0 grow overflow-y-auto">
         {!users && <Loading className="mx-auto my-8" width={24} />}

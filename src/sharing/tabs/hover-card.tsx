@@ -1,7 +1,7 @@
 import { type PointerEvent, useEffect, useRef, useState } from 'react'
 import { DocumentSourceName, getDocumentSource } from '@/document-actions/details/source'
 import type { DocumentRecord } from '@/documents/store/document-records'
-import { getAppTranslation } from '@/ui/messages/lookup'
+import { translate } from '@/ui/messages/lookup'
 import { DocumentStatus } from './document-status'
 
 const DELAY = 1000
@@ -37,8 +37,8 @@ export function HoverCard({ document, left }: HoverCardProps) {
   const isLocal = source.name === 'Local'
   const [title, text] = isLocal
     ? [
-        getAppTranslation('dashboard.document.type.local.tooltip.title'),
-        getAppTranslation('dashboard.document.type.local.tooltip.description'),
+        translate('dashboard.document.type.local.tooltip.title'),
+        translate('dashboard.document.type.local.tooltip.description'),
       ]
     : [document.title, document.accessRevoked ? 'Access revoked' : <DocumentSourceName key="name" source={source} />]
   return (

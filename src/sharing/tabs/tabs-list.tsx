@@ -16,7 +16,7 @@ import { DragReorder } from '@/ui/kit/drag/drag-reorder'
 import { moveValue, useReorderedList } from '@/ui/kit/drag/use-reordered-list'
 import { RouterLink } from '@/ui/kit/link'
 import { LongName } from '@/ui/kit/long-name'
-import { getAppTranslation } from '@/ui/messages/lookup'
+import { translate } from '@/ui/messages/lookup'
 import { cx } from '@/ui/style/class-names'
 import { neighbourOf, type OpenTab, orderTabs, useOpenTabs } from './open-tabs'
 
@@ -121,7 +121,7 @@ export function TabsList({ isCanvas, onClose, className }: TabsListProps) {
     if (!sibling) onClose()
   }
   const closeAll = async () => {
-    const title = getAppTranslation('confirm.close.allDocuments').replace('{count}', `${tabs.length}`)
+    const title = translate('confirm.close.allDocuments').replace('{count}', `${tabs.length}`)
     if (!(await askUser({ title, confirmText: 'Close all' }))) return
     removeAllTabs()
     pushLocation(rootRoute())

@@ -13,7 +13,7 @@ import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'
 import { IconButton } from '@/ui/kit/button/icon-button'
 import { ProgressBar, ProgressRing } from '@/ui/kit/progress'
-import { getAppTranslation, interpolateMessage } from '@/ui/messages/lookup'
+import { interpolateMessage, translate } from '@/ui/messages/lookup'
 import { cx } from '@/ui/style/class-names'
 import { type UploadEvent, type UploadGroup, useRevokedDocuments, useUploadGroups } from './upload-events'
 
@@ -179,16 +179,14 @@ const Uploads = (group: UploadGroup) => (
 const Revoked = ({ documents }: { readonly documents: readonly DocumentRecord[] }) => (
   <Group
     disc={<Disc icon={ICON_DEFINITIONS.document} color="bg-danger-500" />}
-    title={getAppTranslation(
-      documents.length > 1 ? 'document.accessRevoked.title.plural' : 'document.accessRevoked.title',
-    )}
+    title={translate(documents.length > 1 ? 'document.accessRevoked.title.plural' : 'document.accessRevoked.title')}
     onClear={() => {
       for (const { id } of documents) removeDocumentAction(id)
     }}
   >
     <p className="mt-1 whitespace-pre-line text-fore-200 text-xs">
-      {interpolateMessage(getAppTranslation('document.accessRevoked.description'), {
-        revokeAction: getAppTranslation('document.accessRevoked.action'),
+      {interpolateMessage(translate('document.accessRevoked.description'), {
+        revokeAction: translate('document.accessRevoked.action'),
       })}
     </p>
     <ul className="mt-1">

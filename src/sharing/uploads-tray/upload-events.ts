@@ -4,7 +4,7 @@ import { useStoreSelector } from '@/core/store/access'
 import { DOCUMENT_STATUS, type DocumentRecord } from '@/documents/store/document-records'
 import { getDocumentEntries } from '@/documents/store/documents-slice'
 import { explainTooLarge, type FileUpload, getFileUploads } from '@/services/uploads'
-import { getAppTranslation } from '@/ui/messages/lookup'
+import { translate } from '@/ui/messages/lookup'
 
 type UploadState = 'waiting' | 'sending' | 'syncing' | 'done' | 'failed'
 
@@ -32,10 +32,10 @@ function explain({ error }: FileUpload, document: DocumentRecord | undefined): s
   if (tooLarge) return `${tooLarge} It stays on this device.`
   const answer = HttpError.is(error) ? String(error.body) : String(JSON.stringify(error))
   const reason = REASONS.find((type) => answer.includes(`"type":"${type}"`))
-  if (reason) return getAppTranslation(`uploads.${reason}`)
+  if (reason) return translate(`uploads.${reason}`)
   if (document?.status === DOCUMENT_STATUS.uploadCutOff)
     return 'The connection was lost. The document is whole on this device, and its upload goes on when you are online.'
-  return getAppTranslation('uploads.genericError')
+  return translate('uploads.genericError')
 }
 
 /** The file is there before what stands on its pages. */

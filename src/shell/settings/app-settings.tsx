@@ -18,7 +18,7 @@ import { PRESENCE_CHOICES } from '@/sharing/collaboration/collaboration-settings
 import { setPresenceSettings, usePresenceSettings } from '@/sync/presence'
 import { AppSettingsLabel, CheckboxItem, SectionHeader, SelectTrigger } from '@/ui/kit/form-blocks'
 import { Select } from '@/ui/kit/select/select'
-import { getEditorTranslation, translate } from '@/ui/messages/lookup'
+import { translate } from '@/ui/messages/lookup'
 import { SyncSettings } from './sync-settings'
 
 interface ChoiceProps<Value extends string> {
@@ -100,9 +100,9 @@ function CursorSettings() {
     const { title, options } = PRESENCE_CHOICES[name]
     return (
       <Choice<string>
-        label={getEditorTranslation(title)}
+        label={translate(title)}
         value={settings[name]}
-        options={options.map(([value, text]) => [value, getEditorTranslation(text)])}
+        options={options.map(([value, text]) => [value, translate(text)])}
         disabled={!settings.canvasCursorsVisible}
         onChange={(value) => setPresenceSettings({ [name]: value })}
       />

@@ -12,7 +12,7 @@ import { askUser } from '@/ui/kit/dialog/ask-user'
 import { DropdownMenu } from '@/ui/kit/menu'
 import { Field, PropertyPanelBase } from '@/ui/kit/property-panel'
 import { Swatches } from '@/ui/kit/swatches'
-import { getEditorTranslation } from '@/ui/messages/lookup'
+import { translate } from '@/ui/messages/lookup'
 import { cx } from '@/ui/style/class-names'
 import { messageError } from '@/ui/toasts/toasts-slice'
 import { openNewSignature, placeSignature } from '../capture/new-signature-dialog'
@@ -89,12 +89,12 @@ const EmptyState = ({ onClick }: { readonly onClick: () => void }) => (
     className="flex w-full flex-col items-center gap-1 rounded-xl bg-back-200 p-5 text-center"
   >
     <QlIcon icon={ICON_DEFINITIONS.signature} width={48} className="text-fore-300" />
-    <span className="font-semibold">{getEditorTranslation('canvas.toolProp.signature.empty.title')}</span>
+    <span className="font-semibold">{translate('canvas.toolProp.signature.empty.title')}</span>
     <span className="text-xs font-normal text-fore-200">
-      {getEditorTranslation('canvas.toolProp.signature.empty.description')}
+      {translate('canvas.toolProp.signature.empty.description')}
     </span>
     <span className="mt-2 rounded-full bg-ink-400 px-4 py-1 text-sm text-white">
-      {getEditorTranslation('canvas.toolProp.signature.empty.button')}
+      {translate('canvas.toolProp.signature.empty.button')}
     </span>
   </Button>
 )

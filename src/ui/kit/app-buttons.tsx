@@ -3,7 +3,7 @@ import { appConfig } from '@/core/platform/environment'
 import { isApplePlatform } from '@/core/platform/platform'
 import { useBreakpoint } from '@/core/platform/screen-breakpoints'
 import { PlatformIconSet } from '../icons/platform-icons'
-import { getAppTranslation } from '../messages/lookup'
+import { translate } from '../messages/lookup'
 import { cx } from '../style/class-names'
 
 const PLATFORM_BADGE_SIZE = 24
@@ -65,7 +65,7 @@ function AppButtonBase({ icon, text, className, ...rest }: AppButtonBaseProps) {
       {...rest}
     >
       {icon}
-      {getAppTranslation(isWide ? text : `${text}.short`)}
+      {translate(isWide ? text : `${text}.short`)}
     </a>
   )
 }

@@ -499,5 +499,3 @@ export const EDITOR_MESSAGES = {
   'tab.contextMenu.renameTab': 'Rename document',
   'tab.contextMenu.addTags': 'Add tag',
 }
-
-export type EditorMessageKey = keyof typeof EDITOR_MESSAGES

@@ -1,7 +1,6 @@
 import { cloneElement, isValidElement, memo, type ReactNode } from 'react'
 import { UnexpectedError } from '@/core/errors'
 import { APP_MESSAGES, type MessageKey } from './application-messages'
-import { EDITOR_MESSAGES, type EditorMessageKey } from './editor-messages'
 import {
   APP_RICH_MESSAGES,
   FUNCTION_MESSAGES,
@@ -10,7 +9,7 @@ import {
   type ProjectsMessageKey,
 } from './message-functions'
 
-export type { EditorMessageKey, MessageKey }
+export type { MessageKey }
 
 type TextTable = Readonly<Record<string, string>>
 
@@ -28,20 +27,16 @@ function getTranslation(table: TextTable, key: string): string {
   return ''
 }
 
-const messagesForFlavour = (flavour: string): TextTable => (flavour === 'pdf' ? APP_MESSAGES : PROJECTS_MESSAGES)
+/** Any text of the application; `T` shows one with values in it. */
+export const translate = (key: MessageKey, isPlural = false): string =>
+  getTranslation(APP_MESSAGES, isPlural ? `${key}.plural` : key)
 
-export function translate(key: MessageKey, isPlural = false): string {
-  return getTranslation(messagesForFlavour('pdf'), isPlural ? `${key}.plural` : key)
-}
-
-export const getEditorTranslation = (key: EditorMessageKey): string => getTranslation(EDITOR_MESSAGES, key)
-export const getAppTranslation = (key: MessageKey): string => getTranslation(APP_MESSAGES, key)
 /** @public */
 export const getProjectsTranslation = (key: ProjectsMessageKey): string => getTranslation(PROJECTS_MESSAGES, key)
 
 /** For where an element can't stand, such as names for assistive technology */
 export const messageText = (source: MessageKey | LiteralText): string =>
-  source.startsWith('!') ? source.slice(1) : getAppTranslation(source as MessageKey)
+  source.startsWith('!') ? source.slice(1) : translate(source as MessageKey)
 
 function getLocalisedElement<Table extends object, Key extends keyof Table>(table: Table, key: Key): Table[Key] {
   if (Object.hasOwn(table, key)) return table[key]

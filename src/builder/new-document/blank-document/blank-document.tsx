@@ -12,7 +12,7 @@ import { LabelError } from '@/ui/kit/form/fields'
 import { firstMessage, validateMaxLength, validateRequired } from '@/ui/kit/form/validators'
 import { Input } from '@/ui/kit/input/input'
 import { RadioGroup } from '@/ui/kit/radio-group/radio-group'
-import { getAppTranslation, getEditorTranslation } from '@/ui/messages/lookup'
+import { translate } from '@/ui/messages/lookup'
 import { messageCritical } from '@/ui/toasts/toasts-slice'
 import { MainButton } from '../../main-button'
 import { Field, WIDE_INPUT } from '../../pdf-tools/form-fields/fields'
@@ -57,8 +57,8 @@ const OrientationField = ({ draft, template, onChange }: FieldProps) => (
 
 function BackgroundField({ draft, template, onView }: Pick<BlankDocumentProps, 'draft' | 'template' | 'onView'>) {
   const { color, grid } = draft
-  const colorName = getAppTranslation(`templates.color.${isPaperColor(color) ? color : 'custom'}`)
-  const gridName = grid === 'blank' ? 'Blank Page' : getEditorTranslation(`templates.grid.${grid}` as never)
+  const colorName = translate(`templates.color.${isPaperColor(color) ? color : 'custom'}`)
+  const gridName = grid === 'blank' ? 'Blank Page' : translate(`templates.grid.${grid}` as never)
   return (
     <Field label="Page background">
       <div className="grid gap-3 sm:grid-cols-2">
@@ -90,7 +90,7 @@ function KeepAsDefault({ draft }: Pick<BlankDocumentProps, 'draft'>) {
       className="min-h-8 rounded-md px-2 text-sm text-fore-200 pointer-coarse:min-h-11"
       onClick={() => void dispatch(updateUserSettingsAction({ documentSettings: defaultsOf(draft) }))}
     >
-      {getAppTranslation('document.blank.saveDefault')}
+      {translate('document.blank.saveDefault')}
     </Button>
   )
 }
@@ -136,8 +136,8 @@ export function BlankDocument({ draft, template, newPages, options, onChange, on
         }}
       >
         <div>
-          <h2 className="text-xl font-semibold">{getAppTranslation(`${words}.title`)}</h2>
-          <p className="text-sm text-fore-200">{getAppTranslation(`${words}.description`)}</p>
+          <h2 className="text-xl font-semibold">{translate(`${words}.title`)}</h2>
+          <p className="text-sm text-fore-200">{translate(`${words}.description`)}</p>
         </div>
         <div className="grid grid-cols-[1fr_112px] gap-x-3 gap-y-5">
           {newPages ? (
@@ -182,7 +182,7 @@ export function BlankDocument({ draft, template, newPages, options, onChange, on
         <div className="flex flex-wrap items-center justify-between gap-3">
           <div className="flex">{!newPages && <KeepAsDefault draft={draft} />}</div>
           <MainButton disabled={Boolean(titleError || countError || isPlaceMissing)} onClick={create}>
-            {getAppTranslation(`${words}.button`)}
+            {translate(`${words}.button`)}
           </MainButton>
         </div>
       </form>

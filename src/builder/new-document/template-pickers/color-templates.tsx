@@ -6,15 +6,15 @@ import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'
 import { ColorPickerMenu } from '@/ui/kit/color-picker/color-picker-menu'
 import { PopConfirm, Popover } from '@/ui/kit/popover'
-import { getAppTranslation } from '@/ui/messages/lookup'
+import { translate } from '@/ui/messages/lookup'
 import { MainButton } from '../../main-button'
 import { isPaperColor, PAPER_COLORS, type PaperColor } from '../document-draft'
 import { PagePreview } from '../page-preview'
 import { PageItem, PageItems, PickerHeading, PickerLayout } from './picker-layout'
 
 const SECTIONS = {
-  standard: getAppTranslation('templates.color.standard.label'),
-  custom: getAppTranslation('templates.color.custom.label'),
+  standard: translate('templates.color.standard.label'),
+  custom: translate('templates.color.custom.label'),
 }
 const RAINBOW = 'linear-gradient(27.84deg,#9A1EE5 13.12%,#2B98D5 34.39%,#88F631 57.47%,#FFDB59 80.09%,#FF493E 100%)'
 
@@ -66,15 +66,15 @@ export function ColorTemplates({ chosen, onPick, onBack }: ColorTemplatesProps) 
       onBack={onBack}
     >
       <PickerHeading
-        title={getAppTranslation(`templates.color.${section}.title`)}
-        description={getAppTranslation(`templates.color.${section}.description`)}
+        title={translate(`templates.color.${section}.title`)}
+        description={translate(`templates.color.${section}.description`)}
       />
       <PageItems>
         {section === 'standard' ? (
           (Object.keys(PAPER_COLORS) as PaperColor[]).map((color) => (
             <PageItem
               key={color}
-              label={getAppTranslation(`templates.color.${color}`)}
+              label={translate(`templates.color.${color}`)}
               isChosen={color === chosen}
               preview={<PagePreview width={72} color={color} isChosen={color === chosen} />}
               onClick={() => onPick(color)}

@@ -3,7 +3,7 @@ import type { CustomTemplate } from '@/account/custom-templates'
 import { PAGE_TEMPLATE_CATEGORIES, PAGE_TEMPLATES, type PageTemplateCategory } from '@/documents/store/page-templates'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
-import { getEditorTranslation } from '@/ui/messages/lookup'
+import { translate } from '@/ui/messages/lookup'
 import { CustomTemplateSection } from '../custom-template-list'
 import type { DocumentDraft } from '../document-draft'
 import { PagePreview } from '../page-preview'
@@ -12,7 +12,7 @@ import { PageItem, PageItems, PickerHeading, PickerLayout } from './picker-layou
 const SECTIONS = Object.fromEntries(
   (['overview', ...PAGE_TEMPLATE_CATEGORIES, 'custom'] as const).map((section) => [
     section,
-    getEditorTranslation(`templates.grid.${section}.label`),
+    translate(`templates.grid.${section}.label`),
   ]),
 )
 
@@ -35,7 +35,7 @@ function Category({ category, chosen, onPick, onViewAll }: CategoryProps) {
       {(isCut ? items.slice(0, OVERVIEW_ITEMS - 1) : items).map((grid) => (
         <PageItem
           key={grid}
-          label={getEditorTranslation(`templates.grid.${grid}`)}
+          label={translate(`templates.grid.${grid}`)}
           isChosen={grid === chosen}
           preview={<PagePreview width={72} grid={grid} isChosen={grid === chosen} />}
           onClick={() => onPick(grid)}
@@ -89,19 +89,19 @@ export function GridTemplates(props: GridTemplatesProps) {
         <CustomTemplateSection {...custom} />
       ) : (
         <PickerHeading
-          title={getEditorTranslation(`templates.grid.${heading}.title`)}
-          description={getEditorTranslation(`templates.grid.${heading}.description`)}
+          title={translate(`templates.grid.${heading}.title`)}
+          description={translate(`templates.grid.${heading}.description`)}
         />
       )}
       {isCategory(section) && <Category category={section} chosen={grid} onPick={onPickGrid} />}
       {section === 'overview' && (
         <>
           {PAGE_TEMPLATE_CATEGORIES.map((category) => (
-            <Part key={category} title={getEditorTranslation(`templates.grid.${category}.title`)}>
+            <Part key={category} title={translate(`templates.grid.${category}.title`)}>
               <Category category={category} chosen={grid} onPick={onPickGrid} onViewAll={() => onSection(category)} />
             </Part>
           ))}
-          <Part title={getEditorTranslation('templates.grid.custom.title')}>
+          <Part title={translate('templates.grid.custom.title')}>
             <CustomTemplateSection isOverview {...custom} />
           </Part>
         </>

@@ -7,7 +7,7 @@ import { copySelectedText, getTextSelect, whyUnseen } from '@/documents/store/vi
 import type { Answer, KeyCommand } from '@/ui/commands/command'
 import { type CommandGroups, type CommandSubmenu, commandsIn } from '@/ui/commands/command-menu'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
-import { type EditorMessageKey, getEditorTranslation } from '@/ui/messages/lookup'
+import { type MessageKey, translate } from '@/ui/messages/lookup'
 import { messageSuccess } from '@/ui/toasts/toasts-slice'
 import {
   type AlignEdge,
@@ -39,11 +39,11 @@ import type { MarkupTarget } from './markup-target'
 
 type MarkupCommand = KeyCommand<MarkupTarget>
 type MarkupSubmenu = CommandSubmenu<MarkupTarget, MarkupCommand>
-type Reason = Answer<MarkupTarget, EditorMessageKey | undefined>
+type Reason = Answer<MarkupTarget, MessageKey | undefined>
 
 /** The first reason that holds */
 const unless =
-  (...reasons: readonly (readonly [(target: MarkupTarget) => boolean, EditorMessageKey])[]): Reason =>
+  (...reasons: readonly (readonly [(target: MarkupTarget) => boolean, MessageKey])[]): Reason =>
   (_state, target) =>
     reasons.find(([holds]) => holds(target))?.[1]
 
@@ -174,7 +174,7 @@ const MAKE_STAMP: MarkupCommand = {
     const state = getState()
     const annotations = editableIds.flatMap((id) => getPageAnnotationMap(state, pageKey)?.[id] ?? [])
     const entry = await dispatch(groupAsStamp(pageKey, annotations, getCurrentUserId(state)))
-    if (entry) messageSuccess(getEditorTranslation('contextMenu.annotations.stampAdded'))
+    if (entry) messageSuccess(translate('contextMenu.annotations.stampAdded'))
   },
   explainFailure: () => 'The stamp could not be saved. Your markups are unchanged; try again when you are online.',
 }

@@ -18,7 +18,7 @@ import type { CommandGroups } from '@/ui/commands/command-menu'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { askUser } from '@/ui/kit/dialog/ask-user'
-import { type EditorMessageKey, getEditorTranslation } from '@/ui/messages/lookup'
+import { type MessageKey, translate } from '@/ui/messages/lookup'
 import { getUnlockableAnnotations, unlockPageAnnotations } from '../annotation-flags'
 
 export interface PageTarget {
@@ -36,7 +36,7 @@ const RIGHTS = {
   add: ['document/pages/add', 'contextMenu.page.permission.add'],
   edit: ['document/pages/edit', 'contextMenu.page.permission.edit'],
   delete: ['document/pages/delete', 'contextMenu.page.permission.delete'],
-} as const satisfies Record<string, readonly [DocumentAction, EditorMessageKey]>
+} as const satisfies Record<string, readonly [DocumentAction, MessageKey]>
 
 const needs =
   (right: keyof typeof RIGHTS): PageCommand['whyNot'] =>
@@ -54,20 +54,20 @@ const failure =
       : `Oops, something went wrong while ${during}, try again later or contact support`
 
 const pageCommand = (
-  label: EditorMessageKey,
+  label: MessageKey,
   icon: PageCommand['icon'],
   right: keyof typeof RIGHTS,
   run: PageCommand['run'],
 ): PageCommand => ({
   id: label,
-  label: (_state, { pageKey }) => `!${getEditorTranslation(label).replace('{page}', `${pageKey.page}`)}`,
+  label: (_state, { pageKey }) => `!${translate(label).replace('{page}', `${pageKey.page}`)}`,
   icon,
   whyNot: needs(right),
   run,
   explainFailure: failure('performing page action'),
 })
 
-const moving = (label: EditorMessageKey, icon: PageCommand['icon'], offset: -1 | 1) =>
+const moving = (label: MessageKey, icon: PageCommand['icon'], offset: -1 | 1) =>
   pageCommand(label, icon, 'edit', ({ pageKey, pdfDocument }) =>
     dispatch(exchangePagesAction(pageKey, offset, pdfDocument)),
   )
@@ -75,14 +75,14 @@ const moving = (label: EditorMessageKey, icon: PageCommand['icon'], offset: -1 |
 const AddPageAfter = () => <QlIcon icon={ICON_DEFINITIONS.addPage} width={14} className="-scale-y-100" />
 const RotateBack = () => <QlIcon icon={ICON_DEFINITIONS.rotate} width={14} className="-scale-x-100" />
 
-const adding = (label: EditorMessageKey, icon: PageCommand['icon'], offset: 0 | 1): PageCommand => ({
+const adding = (label: MessageKey, icon: PageCommand['icon'], offset: 0 | 1): PageCommand => ({
   ...pageCommand(label, icon, 'add', ({ pageKey, pdfDocument }) =>
     dispatch(insertBlankPageAction(pageKey, offset, pdfDocument)),
   ),
   explainFailure: failure('adding a new page'),
 })
 
-const rotating = (label: EditorMessageKey, icon: PageCommand['icon'], turns: QuarterTurns) =>
+const rotating = (label: MessageKey, icon: PageCommand['icon'], turns: QuarterTurns) =>
   pageCommand(label, icon, 'edit', ({ pageKey, pdfDocument }) =>
     dispatch(rotatePageAction(pageKey, turns, pdfDocument)),
   )
@@ -109,9 +109,9 @@ const DELETE: PageCommand = {
   ...DELETE_AT_ONCE,
   run(page) {
     const question = askUser({
-      title: getEditorTranslation('confirm.title'),
-      description: `Page ${page.pageKey.page} will be deleted, with all annotations on it. ${getEditorTranslation('confirm.irreversible')}.`,
-      confirmText: getEditorTranslation('actions.confirm'),
+      title: translate('confirm.title'),
+      description: `Page ${page.pageKey.page} will be deleted, with all annotations on it. ${translate('confirm.irreversible')}.`,
+      confirmText: translate('actions.confirm'),
     })
     // The menu closes meanwhile.
     void question.then((isSure) => isSure && runCommand(DELETE_AT_ONCE, page))
@@ -130,7 +130,7 @@ export function pageGroups({ page }: PageKey, pageCount: number): CommandGroups<
 
 export const SAVE_AS_TEMPLATE: Command<PageTarget> = {
   id: 'save page as template',
-  label: `!${getEditorTranslation('canvas.pages.actions.saveAsTemplate')}`,
+  label: `!${translate('canvas.pages.actions.saveAsTemplate')}`,
   icon: ICON_DEFINITIONS.paper,
   whyNot: (state) => (getIsCurrentUserAnonymous(state) ? 'templates.needAccount' : undefined),
   run: ({ pageKey }) => getAppDialogs().makeTemplateOfPage?.(pageKey),

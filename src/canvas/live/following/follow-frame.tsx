@@ -4,7 +4,7 @@ import { smallTextColor } from '@/core/values/colors'
 import { getDocumentUsers } from '@/documents/store/documents-slice'
 import { findMyPresentingUser, getPresence, stopFollowing, stopPresenting, usePresence } from '@/sync/presence'
 import { usePersonColor } from '@/ui/kit/person-color'
-import { getEditorTranslation } from '@/ui/messages/lookup'
+import { translate } from '@/ui/messages/lookup'
 import { FollowerCount } from './follower-count'
 
 /** While the user follows or presents, a frame in the colour of whoever leads, with the way out of it */
@@ -16,10 +16,10 @@ export function FollowFrame({ documentId }: { readonly documentId: string }) {
   const name = useStoreSelector((state) =>
     getUserFullName(getDocumentUsers(documentId)(state)?.[following?.userId ?? ''] ?? {}),
   )
-  const followingText = getEditorTranslation('collaboration.states.following')
-  const whilePresenting = getEditorTranslation('collaboration.states.whilePresenting')
-  const stopFollowingText = getEditorTranslation('collaboration.memberList.stopFollowing')
-  const stop = getEditorTranslation('actions.stop')
+  const followingText = translate('collaboration.states.following')
+  const whilePresenting = translate('collaboration.states.whilePresenting')
+  const stopFollowingText = translate('collaboration.memberList.stopFollowing')
+  const stop = translate('actions.stop')
   if (!leader) return null
 
   function onStop() {

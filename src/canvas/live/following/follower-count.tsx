@@ -4,7 +4,7 @@ import { joinList } from '@/core/values/text'
 import { getDocumentUsers } from '@/documents/store/documents-slice'
 import { usePresence } from '@/sync/presence'
 import { Tooltip } from '@/ui/kit/tooltip'
-import { getEditorTranslation } from '@/ui/messages/lookup'
+import { translate } from '@/ui/messages/lookup'
 
 const MOST_NAMES = 3
 
@@ -17,7 +17,7 @@ export function FollowerCount({ documentId }: { readonly documentId: string }) {
     const shown = all.length > MOST_NAMES ? [...all.slice(0, 2), `${all.length - 2} more`] : all
     return joinList(shown)
   })
-  const following = getEditorTranslation('collaboration.states.following')
+  const following = translate('collaboration.states.following')
   return (
     <Tooltip content={names}>
       <span>{`${followers.length} ${following}`}</span>

@@ -4,12 +4,12 @@ import { getState } from '@/core/store/access'
 import { groupedBy } from '@/core/values/lists'
 import { Button } from '@/ui/kit/button/button'
 import { Popover } from '@/ui/kit/popover'
-import { getEditorTranslation } from '@/ui/messages/lookup'
+import { translate } from '@/ui/messages/lookup'
 import { cx } from '@/ui/style/class-names'
 import { offeredStampWords, type StampWord } from '../../toolbox/stamp-words'
 import { fromAreaText } from './unbroken-words'
 
-const labelOf = ({ name }: StampWord) => getEditorTranslation(`canvas.dynamicContent.field.${name}`)
+const labelOf = ({ name }: StampWord) => translate(`canvas.dynamicContent.field.${name}`)
 const groupOf = ({ name }: StampWord) => name.split('.', 1)[0] as 'author' | 'document' | 'date'
 
 /** Two braces, and what is typed behind them to find a word */
@@ -111,16 +111,16 @@ function WordList({ listId, words, chosen, insert }: WordListProps) {
   useEffect(() => void current.current?.scrollIntoView({ block: 'nearest' }), [chosen])
   return (
     <>
-      <p className="px-2 py-1 text-fore-200 text-xs">{getEditorTranslation('canvas.dynamicContent.description')}</p>
-      <div role="listbox" id={listId} aria-label={getEditorTranslation('canvas.dynamicContent.title')}>
+      <p className="px-2 py-1 text-fore-200 text-xs">{translate('canvas.dynamicContent.description')}</p>
+      <div role="listbox" id={listId} aria-label={translate('canvas.dynamicContent.title')}>
         {[...groupedBy(words, groupOf)].map(([group, members]) => (
           <fieldset
             key={group}
-            aria-label={getEditorTranslation(`canvas.dynamicContent.group.${group}`)}
+            aria-label={translate(`canvas.dynamicContent.group.${group}`)}
             className="m-0 min-w-0 border-0 p-0"
           >
             <div aria-hidden className="px-2 pt-2 pb-1 font-semibold text-fore-300 text-xs">
-              {getEditorTranslation(`canvas.dynamicContent.group.${group}`)}
+              {translate(`canvas.dynamicContent.group.${group}`)}
             </div>
             {members.map((word) => {
               const isChosen = word === words[chosen]

@@ -3,7 +3,7 @@ import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { Button } from '@/ui/kit/button/button'
 import { IconButton } from '@/ui/kit/button/icon-button'
 import { Popover } from '@/ui/kit/popover'
-import { getEditorTranslation } from '@/ui/messages/lookup'
+import { translate } from '@/ui/messages/lookup'
 import { cx } from '@/ui/style/class-names'
 import type { MarkupRow } from '../markup-rows'
 import {
@@ -74,10 +74,10 @@ function FilterSections({ rows }: { readonly rows: readonly MarkupRow[] }) {
   return (
     <div className="flex flex-col gap-4 p-4">
       <div className="flex min-h-7 items-center justify-between">
-        <h3 className="text-sm font-semibold">{getEditorTranslation('canvas.annotationsHistory.filter.title')}</h3>
+        <h3 className="text-sm font-semibold">{translate('canvas.annotationsHistory.filter.title')}</h3>
         {hasActiveFilters(view.filters) && (
           <Button size="xs" onClick={() => void clearAllFilters()}>
-            {getEditorTranslation('canvas.annotationsHistory.filter.button.clear')}
+            {translate('canvas.annotationsHistory.filter.button.clear')}
           </Button>
         )}
       </div>
@@ -86,7 +86,7 @@ function FilterSections({ rows }: { readonly rows: readonly MarkupRow[] }) {
         if (options.length === 0) return null
         return (
           <section key={name} className="flex flex-col gap-2">
-            <h4 className="text-xs font-semibold text-fore-200">{getEditorTranslation(title)}</h4>
+            <h4 className="text-xs font-semibold text-fore-200">{translate(title)}</h4>
             <div className="flex flex-wrap gap-2">
               {options.map((option) => (
                 <Tag
@@ -117,7 +117,7 @@ export function FilterMenu({
     <Popover.Root>
       <Popover.Trigger asChild>
         <IconButton
-          label={getEditorTranslation('canvas.annotationsHistory.filter.title')}
+          label={translate('canvas.annotationsHistory.filter.title')}
           icon={ICON_DEFINITIONS.filter}
           isOn={hasFilters}
           whyNot={whyNot}

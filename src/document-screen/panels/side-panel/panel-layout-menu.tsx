@@ -2,7 +2,7 @@ import type { Command } from '@/ui/commands/command'
 import { CommandItems, type CommandSubmenu } from '@/ui/commands/command-menu'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { DropdownMenu } from '@/ui/kit/menu'
-import { getEditorTranslation } from '@/ui/messages/lookup'
+import { translate } from '@/ui/messages/lookup'
 import { canvasPanelLayoutStore } from '../panel-layout'
 import { SLOT_POSITION_LABELS, SPLIT_POSITION_LABELS } from '../panel-registry'
 import { movePanel, splitWith, usePanelPlace } from './panel-actions'
@@ -17,12 +17,12 @@ function moveEntries(panelKey: string, { slot, moves }: PanelPlace): readonly En
   const commands = moves.map((move) => {
     const place =
       'splitPosition' in move ? SPLIT_POSITION_LABELS[move.to][move.splitPosition] : SLOT_POSITION_LABELS[move.to]
-    const name = getEditorTranslation(place)
-    const label = moves.length === 1 ? getEditorTranslation('canvas.panelLayout.moveTo').replace('{slot}', name) : name
+    const name = translate(place)
+    const label = moves.length === 1 ? translate('canvas.panelLayout.moveTo').replace('{slot}', name) : name
     return command(label, () => movePanel({ panelKey, from: slot, ...move }))
   })
   if (commands.length < 2) return commands
-  return [{ label: `!${getEditorTranslation('canvas.panelLayout.move.label')}`, groups: [commands] }]
+  return [{ label: `!${translate('canvas.panelLayout.move.label')}`, groups: [commands] }]
 }
 
 function splitEntries({ slot, others, isSplit }: PanelPlace): readonly Entry[] {

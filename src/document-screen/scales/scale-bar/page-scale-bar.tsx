@@ -8,14 +8,14 @@ import { can } from '@/documents/store/role-permissions'
 import { getDocumentRole } from '@/documents/worker/open-documents'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
-import { getEditorTranslation } from '@/ui/messages/lookup'
+import { translate } from '@/ui/messages/lookup'
 import { scaleBarLength } from './scale-length'
 import { SetPageScale } from './set-page-scale'
 import { useVisibleScale } from './visible-scale'
 
 function pageScaleLabel({ factor, unit, precision, isImplicit, presetScaleId }: PageScale): string {
   const ratio = formatScaleRatioLabel({ factor, displayUnit: unit, precision }) ?? ''
-  if (isImplicit) return `${ratio} ${getEditorTranslation('canvas.pageScale.unscaledSuffix')}`
+  if (isImplicit) return `${ratio} ${translate('canvas.pageScale.unscaledSuffix')}`
   return getPresetScale(presetScaleId)?.title ?? ratio
 }
 

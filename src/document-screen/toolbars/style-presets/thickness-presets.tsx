@@ -7,7 +7,7 @@ import { clamp, roundTo } from '@/core/values/numbers'
 import { ValueOptions } from '@/ui/kit/input/value-field'
 import { Popover } from '@/ui/kit/popover'
 import { StrokeGlyph } from '@/ui/kit/stroke-glyph'
-import { getEditorTranslation } from '@/ui/messages/lookup'
+import { translate } from '@/ui/messages/lookup'
 import { cx } from '@/ui/style/class-names'
 import { BarPopover } from '../tool-buttons/bar-popover'
 import { leaveFocusToPage } from '../tool-buttons/tool-button'
@@ -32,7 +32,7 @@ interface ThicknessMenuProps extends ThicknessRange {
 
 function ThicknessMenu({ value, min, max, options, onChange }: ThicknessMenuProps) {
   const [typed, setTyped] = useState<string | null>(null)
-  const unit = getEditorTranslation('canvas.toolProp.thickness.unit')
+  const unit = translate('canvas.toolProp.thickness.unit')
   function finish() {
     const number = Number.parseFloat((typed ?? '').replace(',', '.'))
     setTyped(null)
@@ -43,7 +43,7 @@ function ThicknessMenu({ value, min, max, options, onChange }: ThicknessMenuProp
     <div className="w-20 p-1">
       <label className="mb-1 flex h-control items-center rounded-sm border border-fore-400 px-2 text-xs focus-within:border-primary-500">
         <input
-          aria-label={getEditorTranslation('canvas.toolProp.thickness')}
+          aria-label={translate('canvas.toolProp.thickness')}
           inputMode="decimal"
           className="w-0 flex-1 bg-transparent text-right tabular-nums outline-none"
           value={typed ?? value}
@@ -54,11 +54,7 @@ function ThicknessMenu({ value, min, max, options, onChange }: ThicknessMenuProp
         />
         <span className="ml-1 text-fore-200">{unit}</span>
       </label>
-      <div
-        role="listbox"
-        aria-label={getEditorTranslation('canvas.toolProp.thickness')}
-        className="max-h-56 overflow-auto"
-      >
+      <div role="listbox" aria-label={translate('canvas.toolProp.thickness')} className="max-h-56 overflow-auto">
         <ValueOptions options={options} isChosen={(option) => option === value} unit={unit} onChoose={onChange} />
       </div>
     </div>
@@ -86,7 +82,7 @@ export function ThicknessPresets({ tool, color, ...range }: ThicknessPresetsProp
     }
   }
   return (
-    <fieldset aria-label={getEditorTranslation('canvas.toolProp.thickness')} className="flex items-center px-1">
+    <fieldset aria-label={translate('canvas.toolProp.thickness')} className="flex items-center px-1">
       {widths.map((width, index) => (
         <Popover.Root
           // biome-ignore lint/suspicious/noArrayIndexKey: a preset is its place; its width changes.
@@ -100,7 +96,7 @@ export function ThicknessPresets({ tool, color, ...range }: ThicknessPresetsProp
         >
           <Popover.Trigger asChild>
             <Toolbar.Button
-              aria-label={`${getEditorTranslation('canvas.toolProp.thickness.preset')} ${index + 1}`}
+              aria-label={`${translate('canvas.toolProp.thickness.preset')} ${index + 1}`}
               aria-pressed={index === active}
               className={cx(
                 'flex h-5 w-8 cursor-pointer items-center justify-center rounded-md border text-fore-300 hover:bg-back-200',

@@ -2,7 +2,7 @@ import { type ComponentProps, useMemo, useState } from 'react'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Input } from '@/ui/kit/input/input'
-import { getEditorTranslation, interpolateMessage } from '@/ui/messages/lookup'
+import { interpolateMessage, translate } from '@/ui/messages/lookup'
 import { findPickerTools } from './picker-tools'
 import { ToolTile } from './tool-tile'
 
@@ -18,7 +18,7 @@ export function ToolPicker(tile: ToolPickerProps) {
     <div data-tool-picker className="flex size-full min-h-0 flex-col">
       <header className="flex items-center gap-3 px-4 pt-3 pb-2">
         <h2 className="flex-1 text-sm font-semibold">
-          {getEditorTranslation(tile.isReplacement ? 'tools.replace.title' : 'tools.addFavorite')}
+          {translate(tile.isReplacement ? 'tools.replace.title' : 'tools.addFavorite')}
         </h2>
         <div className="relative w-40">
           <QlIcon
@@ -30,8 +30,8 @@ export function ToolPicker(tile: ToolPickerProps) {
             size="sm"
             variant="outline"
             className="w-full pl-7 text-xs"
-            aria-label={getEditorTranslation('tools.search.placeholder')}
-            placeholder={getEditorTranslation('tools.search.placeholder')}
+            aria-label={translate('tools.search.placeholder')}
+            placeholder={translate('tools.search.placeholder')}
             value={search}
             onValueChange={setSearch}
           />
@@ -53,7 +53,7 @@ export function ToolPicker(tile: ToolPickerProps) {
         ))}
         {found.size === 0 && (
           <p className="px-1 py-6 text-center text-sm text-fore-200">
-            {interpolateMessage(getEditorTranslation('tools.noneMatch'), { search })}
+            {interpolateMessage(translate('tools.noneMatch'), { search })}
           </p>
         )}
       </div>

@@ -8,7 +8,7 @@ import { ColoredIcon } from '@/ui/icons/colored-icon'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { IconButton } from '@/ui/kit/button/icon-button'
 import { swatchBackground } from '@/ui/kit/swatches'
-import { getEditorTranslation } from '@/ui/messages/lookup'
+import { translate } from '@/ui/messages/lookup'
 import { cx } from '@/ui/style/class-names'
 import { LINK_LOOKS, LinkLookPicture, useLinkLook } from '../../tool-properties/hyperlink-panel'
 import { FONT_SIZES } from '../../tool-properties/property-sections'
@@ -56,10 +56,10 @@ function Segments<Key extends string>({ label, segments, value, onChange }: Segm
 }
 
 const PARTS = {
-  text: getEditorTranslation('canvas.toolProp.textColor'),
-  outline: getEditorTranslation('canvas.toolProp.stroke'),
-  fill: getEditorTranslation('canvas.toolProp.fill'),
-  link: getEditorTranslation('canvas.toolProp.color'),
+  text: translate('canvas.toolProp.textColor'),
+  outline: translate('canvas.toolProp.stroke'),
+  fill: translate('canvas.toolProp.fill'),
+  link: translate('canvas.toolProp.color'),
 } as const satisfies Record<ColoredPart, string>
 
 /** A letter, a ring or a disc in the colour of this part */
@@ -103,8 +103,8 @@ function Width({ tool, hasWidths }: StripProps) {
       )}
       <Toolbar.Button asChild>
         <AmountField
-          label={getEditorTranslation(letters ? 'canvas.toolProp.size' : 'canvas.toolProp.thickness')}
-          unit={getEditorTranslation('canvas.toolProp.thickness.unit')}
+          label={translate(letters ? 'canvas.toolProp.size' : 'canvas.toolProp.thickness')}
+          unit={translate('canvas.toolProp.thickness.unit')}
           value={width.value ?? 0}
           onChange={width.change}
           {...range}
@@ -121,14 +121,7 @@ function LinkLook() {
     label: LINK_LOOKS[key].name,
     picture: <LinkLookPicture look={key} />,
   }))
-  return (
-    <Segments
-      label={getEditorTranslation('canvas.toolProp.style')}
-      segments={segments}
-      value={look}
-      onChange={choose}
-    />
-  )
+  return <Segments label={translate('canvas.toolProp.style')} segments={segments} value={look} onChange={choose} />
 }
 
 const EraserPicture = ({ isPart }: { readonly isPart: boolean }) => (

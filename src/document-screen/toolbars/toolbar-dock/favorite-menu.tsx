@@ -8,7 +8,7 @@ import { getState, useStoreSelector } from '@/core/store/access'
 import type { DocumentKey } from '@/core/values/document-keys'
 import { can } from '@/documents/store/role-permissions'
 import { getDocumentRole } from '@/documents/worker/open-documents'
-import { getEditorTranslation } from '@/ui/messages/lookup'
+import { translate } from '@/ui/messages/lookup'
 import { cx } from '@/ui/style/class-names'
 import { ToolEditor } from '../../tool-properties/tool-editor'
 import { ToolInformation } from '../tool-information'
@@ -64,7 +64,7 @@ export function FavoriteMenuView({ documentKey, toolbarId, bar, side, menu, setM
       {menu?.view === 'toolPicker' && (
         <ToolPicker
           isReplacement={menu.replacedId !== undefined}
-          whyNot={canMarkup ? undefined : getEditorTranslation('canvas.readOnly')}
+          whyNot={canMarkup ? undefined : translate('canvas.readOnly')}
           dragOf={isLarge ? rest.dragOf : undefined}
           onPick={(tool) => {
             const isByKeys = document.activeElement?.matches(':focus-visible')

@@ -16,7 +16,7 @@ import { IconButton } from '@/ui/kit/button/icon-button'
 import { useMenuFocusReturn } from '@/ui/kit/dialog/focus-return'
 import { DragReorder } from '@/ui/kit/drag/drag-reorder'
 import { DropdownMenu } from '@/ui/kit/menu'
-import { getEditorTranslation } from '@/ui/messages/lookup'
+import { translate } from '@/ui/messages/lookup'
 import { cx } from '@/ui/style/class-names'
 import { leaveFocusToPage, MoreMark } from '../tool-buttons/tool-button'
 import { type FavoritePlace, favoriteCommands } from './favorite-commands'
@@ -46,7 +46,7 @@ export function pressFavorite({ id, displayOnly }: ToolbarTool, documentKey: Doc
 function useWhyNotTool({ canInReadOnly, displayOnly }: ToolbarTool, documentKey: DocumentKey) {
   const canMarkup = useStoreSelector((state) => can('document/markup', getDocumentRole(documentKey)(state)))
   // Its menu says why.
-  return canMarkup || canInReadOnly || displayOnly ? undefined : getEditorTranslation('canvas.readOnly')
+  return canMarkup || canInReadOnly || displayOnly ? undefined : translate('canvas.readOnly')
 }
 
 interface FavoriteToolProps extends FavoritePlace {

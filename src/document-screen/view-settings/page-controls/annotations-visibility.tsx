@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 import { useStoreSelector } from '@/core/store/access'
 import { getHideAnnotations, setHideAnnotations } from '@/documents/store/viewer-state'
 import { Switch } from '@/ui/kit/checkbox-switch'
-import { getEditorTranslation } from '@/ui/messages/lookup'
+import { translate } from '@/ui/messages/lookup'
 
 export function useAnnotationsVisibility() {
   const hideAnnotations = useStoreSelector(getHideAnnotations)
@@ -15,7 +15,7 @@ export function ToggleAnnotationsVisibility({ children }: { readonly children?: 
   if (!hideAnnotations) return null
   return (
     <label className="animate-in fade-in-0 slide-in-from-top-2 pointer-events-auto flex h-8 cursor-pointer items-center gap-3 rounded-md border border-fore-500 bg-back-100 px-3 text-xs text-fore-100 shadow-md duration-200">
-      {getEditorTranslation('canvas.showAnnotations')}
+      {translate('canvas.showAnnotations')}
       {children}
       <Switch size="sm" checked={false} onValueChange={toggle} />
     </label>

@@ -4,7 +4,7 @@ import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'
 import { Switch } from '@/ui/kit/checkbox-switch'
 import { Tooltip } from '@/ui/kit/tooltip'
-import { type EditorMessageKey, getEditorTranslation } from '@/ui/messages/lookup'
+import { type MessageKey, translate } from '@/ui/messages/lookup'
 import { cx } from '@/ui/style/class-names'
 
 export const DiffersFromDefaultDot = () => (
@@ -18,7 +18,7 @@ export const ButtonGroup = ({ children }: { readonly children: ReactNode }) => (
 )
 
 interface ButtonGroupItemProps {
-  readonly t: EditorMessageKey
+  readonly t: MessageKey
   readonly icon: ReactNode
   readonly isActive: boolean
   /** It is what the user's documents open with. */
@@ -40,7 +40,7 @@ export const ButtonGroupItem = ({ t, icon, isActive, isDefault, disabled, onClic
     onClick={onClick}
   >
     {icon}
-    {getEditorTranslation(t)}
+    {translate(t)}
     {isActive && !isDefault && (
       <span className="absolute top-1 right-1">
         <DiffersFromDefaultDot />

@@ -14,7 +14,7 @@ import { Button } from '@/ui/kit/button/button'
 import { IconButton } from '@/ui/kit/button/icon-button'
 import { Switch } from '@/ui/kit/checkbox-switch'
 import { UncontrolledWhenFocusedInput } from '@/ui/kit/input/input'
-import { getEditorTranslation } from '@/ui/messages/lookup'
+import { translate } from '@/ui/messages/lookup'
 import { LayoutPicture } from './layout-picture'
 import { ButtonGroup, ButtonGroupItem, CheckboxItem, DiffersFromDefaultDot, OptionRow } from './option-group'
 
@@ -139,8 +139,8 @@ function ContinuousMode({ view, defaults, isDrawing, isMultiDocument }: SectionP
   return (
     <CheckboxItem
       icon={ICON_DEFINITIONS.pageContinuous}
-      title={getEditorTranslation('canvas.continuousMode')}
-      label={getEditorTranslation('canvas.continuousMode.toggle')}
+      title={translate('canvas.continuousMode')}
+      label={translate('canvas.continuousMode.toggle')}
       value={isOn}
       isModified={view.continuousMode !== defaults.continuousMode}
       disabled={isFixed || isDrawing}
@@ -160,7 +160,7 @@ const DIRECTIONS = [
 const HorizontalLayout = ({ view, defaults, isDrawing, change }: SectionProps) => (
   <OptionRow
     icon={ICON_DEFINITIONS.swap}
-    title={getEditorTranslation('canvas.horizontalLayout')}
+    title={translate('canvas.horizontalLayout')}
     isModified={view.horizontalLayout !== defaults.horizontalLayout}
     disabled={isDrawing}
   >
@@ -206,7 +206,7 @@ export function PageViewSettings({ documentKey }: PageViewSettingsProps) {
   const isModified = KEYS.some((key) => !isSame(view[key], defaults[key]))
   return (
     <div className="flex w-[286px] max-w-full flex-col gap-3 p-4 text-xs">
-      <h3 className="text-sm font-semibold">{getEditorTranslation('canvas.pageSettings')}</h3>
+      <h3 className="text-sm font-semibold">{translate('canvas.pageSettings')}</h3>
       <Layout {...section} />
       <Fit {...section} />
       <ContinuousMode {...section} />
@@ -219,9 +219,9 @@ export function PageViewSettings({ documentKey }: PageViewSettingsProps) {
           {...(isModified ? { primary: true, plain: true } : { outline: true, ghost: true, color: 'muted' })}
           onClick={() => isModified && void dispatch(updateUserSettingsAction(view))}
         >
-          {getEditorTranslation('canvas.pageSettings.setAsDefaults.cta')}
+          {translate('canvas.pageSettings.setAsDefaults.cta')}
         </Button>
-        {getEditorTranslation('canvas.pageSettings.setAsDefaults.line')}
+        {translate('canvas.pageSettings.setAsDefaults.line')}
       </div>
     </div>
   )

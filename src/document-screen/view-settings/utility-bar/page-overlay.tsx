@@ -4,7 +4,7 @@ import { PAGE_TEMPLATE_CATEGORIES, PAGE_TEMPLATES } from '@/documents/store/page
 import { getGrid, setGrid } from '@/documents/store/viewer-state'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
-import { getEditorTranslation, messageText } from '@/ui/messages/lookup'
+import { messageText, translate } from '@/ui/messages/lookup'
 import { cx } from '@/ui/style/class-names'
 import { ControlPopover, type ControlProps } from './control-popover'
 
@@ -16,7 +16,7 @@ function GridPicker() {
     <div className="flex max-h-[620px] flex-col gap-4 overflow-y-auto p-4 text-2xs">
       {PAGE_TEMPLATE_CATEGORIES.map((category) => (
         <section key={category}>
-          <h3 className="mb-2 text-sm font-semibold">{getEditorTranslation(`templates.grid.${category}.title`)}</h3>
+          <h3 className="mb-2 text-sm font-semibold">{translate(`templates.grid.${category}.title`)}</h3>
           <div className="grid grid-cols-5 gap-3 max-sm:grid-cols-3">
             {PAGE_TEMPLATES[category].items.map((name) => (
               <button
@@ -34,7 +34,7 @@ function GridPicker() {
                     current === name ? 'ring-lime-500' : 'ring-transparent',
                   )}
                 />
-                <span className="w-20 text-center">{getEditorTranslation(`templates.grid.${name}`)}</span>
+                <span className="w-20 text-center">{translate(`templates.grid.${name}`)}</span>
               </button>
             ))}
           </div>

@@ -3,7 +3,7 @@ import { updateUserSettingsAction } from '@/account/settings-changes'
 import { dispatch, useStoreSelector } from '@/core/store/access'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
-import { getEditorTranslation } from '@/ui/messages/lookup'
+import { translate } from '@/ui/messages/lookup'
 import { PanelOption } from '../../panels/side-panel/panel-config'
 import { ControlPopover, type ControlProps } from './control-popover'
 
@@ -36,7 +36,7 @@ export function SnappingSettingsButton(props: ControlProps) {
     <ControlPopover
       {...props}
       name="snapping"
-      label={getEditorTranslation('canvas.snapping')}
+      label={translate('canvas.snapping')}
       icon={<SnappingIcon targets={TARGETS.filter(({ key }) => isOn[key])} />}
     >
       <div className="flex w-60 flex-col p-2 text-xs">

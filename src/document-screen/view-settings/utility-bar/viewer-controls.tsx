@@ -8,7 +8,7 @@ import { QlIcon } from '@/ui/icons/ql-icon'
 import { IconButton } from '@/ui/kit/button/icon-button'
 import { Popover } from '@/ui/kit/popover'
 import { ToolbarDivider } from '@/ui/kit/toolbar-divider'
-import { getEditorTranslation } from '@/ui/messages/lookup'
+import { translate } from '@/ui/messages/lookup'
 import { cx } from '@/ui/style/class-names'
 import { useCanvasBreakpoint } from '../../panels/grid/canvas-breakpoint'
 import { useAnnotationsVisibility } from '../page-controls/annotations-visibility'
@@ -29,7 +29,7 @@ function ToggleAnnotationsButton({ open, isInList }: ControlProps) {
       isInList={isInList}
       isInert={open !== null}
       icon={hideAnnotations ? ICON_DEFINITIONS.invisible : ICON_DEFINITIONS.visible}
-      label={getEditorTranslation(hideAnnotations ? 'canvas.showAnnotations' : 'canvas.hideAnnotations')}
+      label={translate(hideAnnotations ? 'canvas.showAnnotations' : 'canvas.hideAnnotations')}
       onClick={toggle}
     />
   )
@@ -45,7 +45,7 @@ const PageSettingsButton = ({ documentKey, ...props }: DocumentControlProps) => 
     name="view"
     isInert={props.open !== null && props.open !== 'view'}
     icon={ICON_DEFINITIONS.pageSettings}
-    label={getEditorTranslation('canvas.pageSettings')}
+    label={translate('canvas.pageSettings')}
   >
     <PageViewSettings documentKey={documentKey} />
   </ControlPopover>

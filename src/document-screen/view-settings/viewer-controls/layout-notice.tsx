@@ -4,7 +4,7 @@ import { selectUiValue, uiSet } from '@/core/store/ui-state'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Popover } from '@/ui/kit/popover'
-import { getEditorTranslation } from '@/ui/messages/lookup'
+import { translate } from '@/ui/messages/lookup'
 
 const SHOWN_MS = 2500
 const hide = () => uiSet('canvasShowLayoutInfo', false)
@@ -28,7 +28,7 @@ export function PageSettingsInfo({ children }: { readonly children: ReactNode })
         className="flex max-w-75 items-center gap-3 p-3 text-xs"
         onOpenAutoFocus={(event) => event.preventDefault()}
       >
-        {getEditorTranslation('collaboration.layoutChanged')}
+        {translate('collaboration.layoutChanged')}
         <QlIcon icon={ICON_DEFINITIONS.pageSettings} width={16} className="shrink-0 text-fore-200" />
       </Popover.Content>
     </Popover.Root>

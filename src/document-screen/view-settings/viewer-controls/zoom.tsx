@@ -8,7 +8,7 @@ import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'
 import { Popover } from '@/ui/kit/popover'
-import { getEditorTranslation } from '@/ui/messages/lookup'
+import { translate } from '@/ui/messages/lookup'
 
 const percentOf = (scale: number): string => `${Math.round(scale * 100)}`
 const currentPercent = (viewport: ViewportInstance) => percentOf(viewport.getScale())
@@ -40,7 +40,7 @@ function ZoomField({ viewport }: { readonly viewport: ViewportInstance }) {
   }
   return (
     <label className="flex items-center justify-between gap-6 py-1 pr-1 pl-2">
-      {getEditorTranslation('canvas.currentZoom')}
+      {translate('canvas.currentZoom')}
       <span className="field flex h-7 w-16 items-center rounded-sm border border-shade-300 px-1.5">
         <input
           ref={field}
@@ -80,7 +80,7 @@ function ZoomMenu({ viewport }: { readonly viewport: ViewportInstance }) {
             onClick={() => setTimeout(() => viewport.viewer.go({ fitMode }))}
           >
             <QlIcon icon={icon} width={14} className={`text-fore-200 ${turn}`} />
-            {getEditorTranslation(label)}
+            {translate(label)}
           </Button>
         </Popover.Close>
       ))}
@@ -106,7 +106,7 @@ function ZoomLabel() {
         <Button
           id="zoom-label"
           size={null}
-          aria-label={getEditorTranslation('canvas.currentZoom')}
+          aria-label={translate('canvas.currentZoom')}
           aria-describedby={textId}
           className="h-control w-11 justify-center rounded-md text-xs font-medium tabular-nums hover:bg-back-200"
         >

@@ -18,7 +18,7 @@ import { Button } from '@/ui/kit/button/button'
 import { usePersonColor } from '@/ui/kit/person-color'
 import { CountdownCircle } from '@/ui/kit/progress'
 import { UserAvatar } from '@/ui/kit/user-avatar'
-import { type EditorMessageKey, getEditorTranslation } from '@/ui/messages/lookup'
+import { type MessageKey, translate } from '@/ui/messages/lookup'
 import { cx } from '@/ui/style/class-names'
 import { alertKey, type PresenterAlert, shownAlerts, updateAlerts } from './alerts'
 
@@ -26,9 +26,9 @@ const COUNTDOWN = 15
 const CARD = 'pointer-events-auto rounded-lg border border-fore-500 bg-back-100 text-sm text-fore-100 shadow-md'
 
 interface Texts {
-  readonly title: EditorMessageKey
-  readonly ignore: EditorMessageKey
-  readonly accept: EditorMessageKey
+  readonly title: MessageKey
+  readonly ignore: MessageKey
+  readonly accept: MessageKey
   readonly run: (presenter: Viewer) => void
 }
 
@@ -80,15 +80,15 @@ function Alert({ alert: { presenter, type }, documentId, onDismiss }: AlertProps
         <span className="rounded-full border-2" style={{ borderColor: color }}>
           <UserAvatar user={{ id: presenter.userId, firstName: user?.firstName, lastName: user?.lastName }} size={20} />
         </span>
-        <span className="truncate">{`${user?.firstName || 'Guest'} ${getEditorTranslation(title)}`}</span>
+        <span className="truncate">{`${user?.firstName || 'Guest'} ${translate(title)}`}</span>
       </span>
       <span className="ml-auto flex gap-1">
         <Button size="sm" className="gap-1.5 text-fore-200" onClick={onIgnore}>
-          {getEditorTranslation(ignore)}
+          {translate(ignore)}
           <CountdownCircle maximumValue={COUNTDOWN} currentValue={Math.ceil(left / SECOND_MS)} />
         </Button>
         <Button plain primary size="sm" shape="pill" onClick={onAccept}>
-          {getEditorTranslation(accept)}
+          {translate(accept)}
         </Button>
       </span>
     </div>
