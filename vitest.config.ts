@@ -5,9 +5,9 @@ import { findChromium, leanChromium } from './scripts/chromium.mjs'
 import { keptModules, packagesOfThePage } from './scripts/test-modules.mjs'
 import viteConfig from './vite.config.ts'
 
-/** How many times as long everything takes because of what the machine does besides. */
+/** How many times as long everything takes because of what the machine does besides, as far as it shows before the start. */
 const slowness = Math.max(1, (loadavg()[0] ?? 0) / availableParallelism())
-const longestWait = 40_000 * slowness
+const longestWait = 90_000 * slowness
 
 export default mergeConfig(
   viteConfig,
@@ -15,9 +15,9 @@ export default mergeConfig(
     plugins: [keptModules],
     optimizeDeps: { include: packagesOfThePage(), noDiscovery: true },
     test: {
-      // Ends what hangs, and nothing that a busy machine is slow to finish.
-      testTimeout: 120_000 * slowness,
-      hookTimeout: 120_000 * slowness,
+      // Ends what hangs, and nothing that a busy machine is slow to finish. No test has a limit of its own.
+      testTimeout: 300_000 * slowness,
+      hookTimeout: 300_000 * slowness,
       provide: { longestWait },
       expect: { poll: { timeout: longestWait } },
       setupFiles: ['vitest.setup.ts'],

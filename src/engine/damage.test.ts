@@ -157,7 +157,7 @@ describe('a damaged file', () => {
     // Without trying once more, which would stop the engine again.
     expect(() => draw(0)).toThrow(LimitReachedError)
     expect(draw(1)).toBe(255)
-  }, 60_000)
+  })
 
   it('whose forms name each other many times over is searched for pictures once', async () => {
     const resources = (next: number) =>
@@ -232,5 +232,5 @@ describe('a damaged file', () => {
     // Neither everything refused nor nothing damaged.
     expect(outcomes.used).toBeGreaterThan(outcomes.refused / 10)
     expect(outcomes.refused).toBeGreaterThan(0)
-  }, 120_000)
+  })
 })

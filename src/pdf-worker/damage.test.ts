@@ -80,4 +80,4 @@ test('what damaged files hold is read and rewritten as far as it can be', async 
     }
   }
   expect(used).toBeGreaterThan((to - from) / 3)
-}, 60_000)
+})

@@ -148,7 +148,7 @@ describe('the PDF worker', () => {
     stopHost()
     // Without trying again.
     await expect(client.drawPage(ref, 0, null, { scale: 1 })).rejects.toMatchObject({ code: 'LIMIT_REACHED' })
-  }, 120_000)
+  })
 
   it('takes scans in printing colours', async () => {
     const [number, large] = [3, 4]

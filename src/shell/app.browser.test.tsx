@@ -160,7 +160,7 @@ test('a PDF is opened, drawn on, changed and saved as a copy, which shows the sa
   await vi.waitFor(() => expect(shownId()).not.toBe(original))
   await count(3)
   expect(boxes()).toEqual(changed)
-}, 120_000)
+})
 
 test('a document that fails to open late doesn’t take the next one off the screen', async () => {
   mountApp()

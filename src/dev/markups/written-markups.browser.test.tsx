@@ -222,7 +222,7 @@ describe('a file with every kind of markup', () => {
     const rewritten = await write(await Promise.all(read.map(toRecord)))
     expect(clearlyDifferent(names, elsewhere, await drawElsewhere(rewritten))).toEqual([])
     expect(lasting(await readAgain(rewritten))).toEqual(lasting(read))
-  }, 300_000)
+  })
 
   it('holds pictures as they are shown: turned, mirrored and cut out of other pages', async () => {
     // Red and green above, blue and nothing below.

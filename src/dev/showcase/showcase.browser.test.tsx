@@ -47,19 +47,15 @@ test.each([
   ['dark', 'component'],
   ['light', 'older component'],
   ['dark', 'older component'],
-])(
-  'in the %s theme every %s is accessible',
-  async (mode, kit) => {
-    await open()
-    if (kit === 'older component') await userEvent.click(page.getByRole('switch', { name: 'Deprecated components' }))
-    if (mode === 'dark') await userEvent.click(page.getByRole('button', { name: 'Switch to dark mode' }))
-    unfold()
-    // Colours fade over into the other theme.
-    await new Promise((resolve) => setTimeout(resolve, 600))
-    expect(await seriousFindings()).toEqual([])
-  },
-  60_000,
-)
+])('in the %s theme every %s is accessible', async (mode, kit) => {
+  await open()
+  if (kit === 'older component') await userEvent.click(page.getByRole('switch', { name: 'Deprecated components' }))
+  if (mode === 'dark') await userEvent.click(page.getByRole('button', { name: 'Switch to dark mode' }))
+  unfold()
+  // Colours fade over into the other theme.
+  await new Promise((resolve) => setTimeout(resolve, 600))
+  expect(await seriousFindings()).toEqual([])
+})
 
 test('the search finds sections by the names of their components', async () => {
   await open()
