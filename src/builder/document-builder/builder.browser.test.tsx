@@ -93,7 +93,7 @@ test('a folded file moves as a whole, and nothing lands inside of it', async () 
 
 test('a document is split into parts of one length, named after its file', async () => {
   const comeBack = await open('split', file('a.pdf', 5))
-  await page.getByRole('checkbox', { name: 'Split after every' }).click()
+  await page.getByText('Split after every').click()
   await button('More pages').click()
   comeBack()
   // A folded file shows where it will be cut.

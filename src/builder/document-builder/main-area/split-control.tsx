@@ -47,15 +47,17 @@ export function SplitControl() {
   )
   return (
     <div className="flex items-center gap-1.5 text-2xs whitespace-nowrap text-fore-200">
-      <Checkbox.Root
-        size="xs"
-        {...(isOn && { variant: 'plain', color: 'primary' })}
-        aria-label="Split after every"
-        isChecked={isOn}
-        onCheckedChange={toggle}
-      />
-      <span className="max-sm:hidden">Split after every</span>
-      <span className="sm:hidden">every</span>
+      <label className="flex cursor-pointer items-center gap-1.5">
+        <Checkbox.Root
+          size="xs"
+          {...(isOn && { variant: 'plain', color: 'primary' })}
+          aria-label="Split after every"
+          isChecked={isOn}
+          onCheckedChange={toggle}
+        />
+        <span className="max-sm:hidden">Split after every</span>
+        <span className="sm:hidden">every</span>
+      </label>
       <span className="flex h-control items-stretch overflow-hidden rounded-md border border-fore-400 text-fore-100">
         {step('Fewer pages', 'minus', count - 1)}
         <Input
