@@ -3,6 +3,7 @@ import { page } from 'vitest/browser'
 import { HttpError } from '@/core/errors'
 import { addDocuments, documentsSlice } from '@/documents/store/documents-slice'
 import { failUpload, fileUploadSetAction, fileUploadsDeleteAction } from '@/services/uploads'
+import { Dialog } from '@/ui/kit/dialog/dialog'
 import { mount } from '@/ui/kit/mount'
 import { EventsTray } from './events-tray'
 
@@ -47,4 +48,21 @@ test('documents that were taken back are told of where none is open', async () =
   await expect.element(page.getByText('Documents unavailable')).toBeVisible()
   await page.getByRole('button', { name: 'Delete' }).first().click()
   await expect.element(page.getByText('Document unavailable')).toBeVisible()
+})
+
+test('whoever looks at the uploads over a dialog still has the dialog', async () => {
+  upload('a', { status: 'inProgress' })
+  mount(
+    <>
+      <EventsTray documentId={undefined} />
+      <Dialog.Root defaultOpen>
+        <Dialog.Content aria-describedby={undefined}>
+          <Dialog.Title>Share</Dialog.Title>
+        </Dialog.Content>
+      </Dialog.Root>
+    </>,
+  )
+  await page.getByRole('button', { name: 'Uploads: 1', includeHidden: true }).click()
+  await expect.element(page.getByText('Cloud uploads')).toBeVisible()
+  await expect.element(page.getByRole('dialog')).toHaveAttribute('data-state', 'open')
 })

@@ -1,3 +1,4 @@
+import { DismissableLayer } from 'radix-ui/internal'
 import { type ReactNode, useEffect, useState } from 'react'
 import { getCustomTemplates } from '@/account/custom-templates'
 import { openNewDocumentDialog } from '@/builder/new-document/open-dialog'
@@ -204,6 +205,11 @@ const Revoked = ({ documents }: { readonly documents: readonly DocumentRecord[] 
 
 // ---- both ----
 
+/** A dialog below the tray doesn't take a press on it for one beside itself, which would close it. */
+const OverDialogs = ({ children }: { readonly children: ReactNode }) => (
+  <DismissableLayer.Branch className="pointer-events-auto contents">{children}</DismissableLayer.Branch>
+)
+
 interface EventsTrayProps {
   /** The one that is open */
   readonly documentId: string | undefined
@@ -234,26 +240,32 @@ export function EventsTray({ documentId }: EventsTrayProps) {
     // The bar of the selected markups lies there, too.
     const className = cx(place, isMobile && hasSelection && 'bottom-[106px]')
     const look = { uploads: groups[0], revokedCount: revoked.length, className }
-    return <Condensed {...look} onClick={() => setIsOpen(true)} />
+    return (
+      <OverDialogs>
+        <Condensed {...look} onClick={() => setIsOpen(true)} />
+      </OverDialogs>
+    )
   }
   return (
-    <section
-      aria-label="Events"
-      className={cx(
-        'animate-in fade-in-0 slide-in-from-bottom-4 max-h-[40%] w-[460px] max-w-full overflow-y-auto border border-fore-500 bg-back-100 text-fore-100 shadow-md duration-200 sm:m-4 sm:rounded-md',
-        place,
-      )}
-    >
-      <IconButton
-        label="Fold"
-        icon={ICON_DEFINITIONS.chevronDown}
-        className="absolute top-3 right-3 z-1"
-        onClick={() => setIsOpen(false)}
-      />
-      {groups.map((group) => (
-        <Uploads key={group.kind} {...group} />
-      ))}
-      {revoked.length > 0 && <Revoked documents={revoked} />}
-    </section>
+    <OverDialogs>
+      <section
+        aria-label="Events"
+        className={cx(
+          'animate-in fade-in-0 slide-in-from-bottom-4 max-h-[40%] w-[460px] max-w-full overflow-y-auto border border-fore-500 bg-back-100 text-fore-100 shadow-md duration-200 sm:m-4 sm:rounded-md',
+          place,
+        )}
+      >
+        <IconButton
+          label="Fold"
+          icon={ICON_DEFINITIONS.chevronDown}
+          className="absolute top-3 right-3 z-1"
+          onClick={() => setIsOpen(false)}
+        />
+        {groups.map((group) => (
+          <Uploads key={group.kind} {...group} />
+        ))}
+        {revoked.length > 0 && <Revoked documents={revoked} />}
+      </section>
+    </OverDialogs>
   )
 }
