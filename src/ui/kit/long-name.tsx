@@ -1,7 +1,7 @@
 import { cx } from '../style/class-names'
 
-/** What is always seen: the last letters, and what kind of file it is */
-const KEPT_END = /^(.*?)(.{0,7}(?:\.\w{2,4})?)$/su
+/** What is always seen: the last letters, and what kind of file it is. A blank before them would look like a gap. */
+const KEPT_END = /^(.*?)((?:\S.{0,6})?(?:\.\w{2,4})?)$/su
 
 interface LongNameProps {
   readonly name: string
