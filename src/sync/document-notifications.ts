@@ -250,8 +250,7 @@ function handlePageData(payload: PageDataPayload, document: DocumentHandle): voi
   if (payload.pageAnnotation) handleAnnotation(payload, document)
   else if (calibrationAction === 'Delete') removePageScaleAction(pageId)
   else if (calibration && calibrationAction === 'Set') {
-    const scale = { id: '', title: '', ...fromApiCalibration(calibration), documentId, pageId }
-    setPageScaleAction({ ...scale, isChosen: !calibration.isImplicit })
+    setPageScaleAction({ id: '', title: '', ...fromApiCalibration(calibration), documentId, pageId })
   } else if (bookmarkAction) handleBookmark(payload)
   else if (actionPerformed === 'PageRemoved') void dispatch(pageDeletedAction(documentId, pageId))
   else if (page) dispatch((actionPerformed === 'PageAdded' ? pageAddedAction : pageUpdatedAction)(documentId, page))

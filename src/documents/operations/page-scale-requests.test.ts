@@ -68,3 +68,14 @@ test('the scales of all pages come in one answer, and those that are gone there 
   expect([scale(), getPageScale(getState(), 'q')?.unit]).toEqual([undefined, 'm'])
   expect(server).toHaveBeenCalledTimes(2)
 })
+
+test('everybody knows whether a user has chosen the scale of a page, or its file has brought it along', async () => {
+  setDocumentPages('cloud', [{ documentKey: { documentId: 'cloud' }, id: 'p', index: 0 }])
+  const ofFile = { ...METRIC_IDENTITY, isImplicit: false }
+  for (const sent of [ofFile, { ...ofFile, isChosen: true }]) {
+    await putPageCalibration(page, sent)
+    server.mockReturnValueOnce({ calibrations: { p: server.mock.lastCall?.[1] } })
+    await dispatch(ensureDocumentCalibrations('cloud'))
+    expect(scale()?.isChosen).toBe(sent !== ofFile)
+  }
+})

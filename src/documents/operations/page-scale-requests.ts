@@ -23,26 +23,24 @@ import { askUndisturbed } from './cloud-documents'
 
 type PagePlace = Pick<PageKey, 'pageId' | 'documentId'>
 
-const toPageScale = (
-  { pageId, documentId }: PagePlace,
-  record: CalibrationRecord,
-  isChosen = !record.isImplicit,
-): PageScale => ({
+const toPageScale = ({ pageId, documentId }: PagePlace, record: CalibrationRecord): PageScale => ({
   id: '',
   title: '',
   ...fromApiCalibration(record),
   pageId,
   documentId,
-  isChosen,
 })
 
 const putCalibration = httpPut(calibrationPath)
 
-/** Gives the server the scale of a page, also one that is known by its factor only. */
-export function putPageCalibration({ pageId, documentId }: PagePlace, scale: MeasurementScale): Promise<unknown> {
+/** Gives the server the scale of a page, also one that is known by its factor only, as what files bring along. */
+export function putPageCalibration(
+  { pageId, documentId }: PagePlace,
+  scale: MeasurementScale & Pick<PageScale, 'isChosen'>,
+): Promise<unknown> {
   const { precision, factor, unit, isImplicit, fromValue = 1, fromUnit = 'pt', displayUnit = unit } = scale
-  const { toValue = pspToUnit(factor, unit), toUnit = unit } = scale
-  const calibration = { precision, fromValue, fromUnit, toValue, toUnit, displayUnit, isImplicit }
+  const { toValue = pspToUnit(factor, unit), toUnit = unit, isChosen = false } = scale
+  const calibration = { precision, fromValue, fromUnit, toValue, toUnit, displayUnit, isImplicit, isChosen }
   return putCalibration({ pageId, documentId }, toApiCalibration(calibration))
 }
 
@@ -51,11 +49,7 @@ const isOnServer = ({ documentId }: PagePlace, state: RootState): boolean =>
 
 /** Gives the pages a scale. Answers which of them could not get it, and why; all others have it. */
 export const savePageCalibrations =
-  (
-    pages: readonly PagePlace[],
-    scale: CalibrationInput,
-    isChosen?: boolean,
-  ): Thunk<Promise<ReadonlyMap<string, unknown>>> =>
+  (pages: readonly PagePlace[], scale: CalibrationInput): Thunk<Promise<ReadonlyMap<string, unknown>>> =>
   async (_dispatch, getState) => {
     const calibration = toApiCalibration(scale)
     const failures = new Map<string, unknown>()
@@ -64,7 +58,7 @@ export const savePageCalibrations =
     }
     await Promise.all(pages.map((page) => save(page).catch((failure) => failures.set(page.pageId, failure))))
     const saved = pages.filter(({ pageId }) => !failures.has(pageId))
-    setPageScales(saved.map((page) => toPageScale(page, calibration, isChosen)))
+    setPageScales(saved.map((page) => toPageScale(page, calibration)))
     return failures
   }
 

@@ -322,6 +322,7 @@ export interface CalibrationRecord {
   readonly toUnit?: string
   readonly displayUnit?: string
   readonly isImplicit?: boolean
+  readonly isChosen?: boolean
 }
 
 /** The fields of a page's scale that a calibration says. */
@@ -332,7 +333,9 @@ export function fromApiCalibration(record: CalibrationRecord) {
   const toUnit = unitOf(record.toUnit)
   const displayUnit = unitOf(record.displayUnit ?? record.toUnit)
   const factor = scaleFactor({ fromValue, fromUnit, toValue, toUnit })
-  return { unit: displayUnit, factor, ...record, fromUnit, toUnit, displayUnit }
+  // Earlier versions didn't say it.
+  const isChosen = record.isChosen ?? !record.isImplicit
+  return { unit: displayUnit, factor, ...record, fromUnit, toUnit, displayUnit, isChosen }
 }
 
 export interface CalibrationInput {
@@ -343,6 +346,7 @@ export interface CalibrationInput {
   readonly toUnit: UnitId
   readonly displayUnit?: UnitId
   readonly isImplicit?: boolean
+  readonly isChosen?: boolean
 }
 
 /** Lengths go out as numbers, so their unit is never a fractional one; only what is shown may be. */

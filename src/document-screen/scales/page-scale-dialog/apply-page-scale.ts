@@ -52,8 +52,8 @@ export async function applyPageScale(
   { isImplicit = false, isChosen = true }: ApplyOptions = {},
 ): Promise<boolean> {
   try {
-    const calibration = { ...toCalibration(scale), isImplicit }
-    const failures = new Map(await dispatch(savePageCalibrations(pages, calibration, isChosen)))
+    const calibration = { ...toCalibration(scale), isImplicit, isChosen }
+    const failures = new Map(await dispatch(savePageCalibrations(pages, calibration)))
     const follow = (key: PageKey) => clearAnnotationScales(key).catch((failure) => failures.set(key.pageId, failure))
     if (isChosen) await Promise.all(pages.filter(({ pageId }) => !failures.has(pageId)).map(follow))
     if (failures.size > 0) reportFailures(failures, pages)
