@@ -31,6 +31,13 @@ test('pages that can’t get the scale are named, and the others have it', async
   expect(messages()).toEqual([expect.stringContaining('while setting the page scale on 2 of 4 pages (2-3), try again')])
 })
 
+test('without a connection, nobody is sent to the support', async () => {
+  vi.spyOn(console, 'warn').mockReturnValue()
+  answerRequests(() => Promise.reject(new TypeError('Failed to fetch')))
+  expect(await applyPageScale(oneToOne, pages)).toBe(false)
+  expect(messages()).toEqual([expect.stringContaining('There was no connection while setting the page scale')])
+})
+
 test('a preset that no longer exists changes no page', async () => {
   expect(getPresetScale('gone')).toBeUndefined()
   expect(await applyPageScale({ ...oneToOne, presetScaleId: 'gone' }, pages)).toBe(false)

@@ -23,7 +23,9 @@ function reportFailures(failures: ReadonlyMap<string, unknown>, pages: readonly 
   const failed = pages.filter(({ pageId }) => failures.has(pageId))
   const where =
     failed.length < pages.length ? ` on ${failed.length} of ${pages.length} pages (${describePages(failed)})` : ''
-  const error = new AggregateError([...failures.values()], 'Page scale apply failed')
+  const causes = [...failures.values()]
+  // A lost connection is told by the cause.
+  const error = new AggregateError(causes, 'Page scale apply failed', { cause: causes[0] })
   messageCritical(`setting the page scale${where}`, error)
 }
 
