@@ -1,45 +1,27 @@
-import { sql } from 'kysely'
+import { type Selectable, sql } from 'kysely'
 import { groupedBy } from '@/core/values/lists'
 import { isAtLeast } from '../access/access'
 import { linkAddress } from '../access/link-tokens'
 import type { Queries } from '../database/database'
-import type { Role } from '../database/tables'
+import type { Role, Tables } from '../database/tables'
 import type { Services } from '../http/call'
 
 /** The form of page records; clients that know a later one refuse, and those that know an earlier one ask for it. */
 const PAGES_VERSION = 3
 const RECENT_PEOPLE = 5
 
-interface Row {
-  id: string
-  title: string
-  owner_id: string
-  version: number
-  file_size: number
-  source: object | null
-  created: Date
-  modified: Date
-  deleted: Date | null
-  role: Role
-  tags: string[]
-  accessed: Date | null
-  own_modified: Date | null
+type UsersRow = Selectable<Tables['document_users']>
+
+interface Row extends Selectable<Tables['documents']>, Pick<UsersRow, 'role' | 'tags' | 'accessed'> {
+  own_modified: UsersRow['modified']
   page_count: number
   user_count: number
   first_file: string | null
   first_page: number | null
 }
 
-interface PersonRow {
-  document_id: string
-  user_id: string
-  role: Role
-  accessed: Date | null
-  given_name: string
-  family_name: string
-  email: string | null
-  avatar: string | null
-}
+type PersonRow = Pick<UsersRow, 'document_id' | 'user_id' | 'role' | 'accessed'> &
+  Pick<Selectable<Tables['users']>, 'given_name' | 'family_name' | 'email' | 'avatar'>
 
 const toPerson = (row: PersonRow, isAnonymous: boolean) => ({
   id: row.user_id,
