@@ -113,11 +113,12 @@ export interface InsertedPages {
   readonly coverPages: readonly string[]
 }
 
-async function insertFiles(
+/** Makes the pages, which nobody has yet. */
+async function readFiles(
   documentKey: DocumentKey,
   files: readonly TitledSource[],
   position: number | null | undefined,
-  { withSetUiProps = false, dryRun = false, onFileFailure }: InsertFilesOptions,
+  { withSetUiProps, onFileFailure }: InsertFilesOptions,
 ): Promise<InsertedPages> {
   const existing = getDocumentPages(documentKey.documentId)(getState())
   const anchor = findAnchor(existing, position)
@@ -152,9 +153,7 @@ async function insertFiles(
     for (const id of resourceIds) await freePageResource(id)
     throw failure
   }
-  const pages = withOrders(imported, anchor, existing[startIndex])
-  if (!dryRun) addPages(documentKey.documentId, pages)
-  return { pages, coverPages }
+  return { pages: withOrders(imported, anchor, existing[startIndex]), coverPages }
 }
 
 /**
@@ -169,7 +168,13 @@ export const insertFilesAsPagesAction =
     options: InsertFilesOptions = {},
   ): Thunk<Promise<InsertedPages>> =>
   () => {
-    const insert = () => insertFiles(documentKey, files, index, options)
+    const { documentId } = documentKey
+    const read = () => readFiles(documentKey, files, index, options)
     // Nothing changes yet, and reading many files takes long.
-    return options.dryRun ? insert() : changePages(documentKey.documentId, insert)
+    if (options.dryRun) return read()
+    return changePages(documentId, async () => {
+      const added = await read()
+      addPages(documentId, added.pages)
+      return added
+    })
   }
