@@ -19,7 +19,7 @@ import {
   withUnsent,
 } from './settings'
 
-/** The server keeps these as texts. */
+/** On their way to the server and back, these are JSON in a text. */
 const JSON_KEYS = ['analyticsEvents', 'documentSettings', 'userBannerSettings', 'tagFolderHierarchy']
 /** Earlier versions kept these with the settings, and some servers still send them. */
 const LEGACY_KEYS = ['dashboardListLayout', 'tagGroupHierarchy']

@@ -4,7 +4,8 @@ import { getPdfConfig } from '@/core/platform/environment'
 const { apiUrl, identityApiUrl, accountsApiUrl, identityServerUrl } = getPdfConfig()
 const secondVersion = (address: string) => address.replace('/v1', '/v2')
 
-// Every address starts with that of its service, which the environment names.
+// All addresses of the services, also those that no screen asks for. Each starts with that of its service, which the
+// environment names.
 export const apiRoot = defineRoute(apiUrl, undefined, true)
 export const apiV2Root = defineRoute(secondVersion(apiUrl), undefined, true)
 export const identityApiRoot = defineRoute(identityApiUrl, undefined, true)

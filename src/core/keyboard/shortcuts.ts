@@ -2,7 +2,10 @@ import { defineKeyShortcut, defineModifiers, defineShortcut } from './keys'
 
 const space = defineShortcut('space')
 
-/** Every key binding of the application but those of the tools. The shortcuts sheet lists this table. */
+/**
+ * What the keys of the application are called, but those of the tools. An entry does nothing by itself: commands and
+ * gestures take theirs from here, and nobody has taken some of them yet.
+ */
 export const keyboardShortcuts = Object.freeze({
   // Editing, history and dialogs
   undo: defineShortcut('z', 'ctrl/meta'),

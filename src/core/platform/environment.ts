@@ -56,21 +56,12 @@ export interface Environment {
   siblingStorageHost: string
 }
 
-const ERROR_REPORTING_DEFAULTS: Pick<Environment, 'sentry' | 'sentryIngestHost'> = {
+const UNSET: Environment = {
   sentryIngestHost: '',
   sentry: { web: { publicKey: '', projectId: '' }, android: { publicKey: '', projectId: '' } },
-}
-
-/** What every deployment but the live one shares. */
-const NON_PRODUCTION_DEFAULTS: Pick<Environment, 'seqDomain' | 'seqKey' | 'integrationService'> = {
   seqDomain: '',
   seqKey: '',
   integrationService: '',
-}
-
-const UNSET: Environment = {
-  ...ERROR_REPORTING_DEFAULTS,
-  ...NON_PRODUCTION_DEFAULTS,
   webUrl: '',
   apiUrl: '',
   accountsApiUrl: '',
@@ -101,17 +92,18 @@ const UNSET: Environment = {
   siblingStorageHost: '',
 }
 
-// Whoever runs the services fills in their values here, or gives them to a built page as `window.customEnv`.
-const polyline: Environment = { ...UNSET }
-
+/**
+ * The places where the services may run. They are alike until whoever runs them fills in the values here, or gives them to
+ * a built page as `window.customEnv`.
+ */
 export const ENVIRONMENTS = {
-  ellipse: { ...UNSET },
-  staging: { ...UNSET },
-  callout: { ...UNSET },
-  production: { ...UNSET },
-  preprod: { ...UNSET },
-  polyline,
-  development: polyline,
+  ellipse: UNSET,
+  staging: UNSET,
+  callout: UNSET,
+  production: UNSET,
+  preprod: UNSET,
+  polyline: UNSET,
+  development: UNSET,
 } satisfies Record<string, Environment>
 
 export type EnvironmentName = keyof typeof ENVIRONMENTS

@@ -109,6 +109,7 @@ export function onLateStartValue(listener: (key: keyof RootState, isNew: boolean
   whenStartValueComesLate = listener
 }
 
+/** The whole state as it begins: each root key with its start value. */
 export function createLegacyRootState(): RootState {
   return { ...startValues } as RootState
 }

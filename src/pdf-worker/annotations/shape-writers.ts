@@ -57,6 +57,7 @@ export async function writeInk(markup: Markup<'ink' | 'tape'>) {
   const { stroke, strokeOpacity, strokeWidth = 0, fill, fillOpacity } = record
   const path = getAnnotationGeometry(record).drawable()
   annotation.set('InkList', writeInkList(path))
+  // `readInk` halves it again, also in files that exist already.
   putBorderWidth(annotation, 2 * strokeWidth)
   const isTape = record.type === 'tape'
   const isStroked = !isTape && isVisibleColor(stroke) && lineWidthOf(record) > 0

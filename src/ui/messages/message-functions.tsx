@@ -54,8 +54,7 @@ export const APP_RICH_MESSAGES = {
     `"${folderName}" deleted.`,
 }
 
-// The sibling product shares the document screen. This application borrows from its texts the question that is asked
-// before markups of other people are deleted.
+// The sibling product shares the document screen. Below are its own texts, which this application never shows.
 
 export const PROJECTS_RICH_MESSAGES = {
   ...FUNCTION_MESSAGES,

@@ -78,7 +78,7 @@ function useLoadedImage({ src, instantBlob, onLoad, onError }: LegacyImageProps)
   return { image: loaded?.of === src ? loaded.image : null, isLoadingError }
 }
 
-/** An image with something to see while it loads and when it can't be loaded. */
+/** The drawing half of `ApiImage`: something is to be seen also while the image loads and when it can't be loaded. */
 function LegacyImage({
   src,
   instantBlob,
