@@ -5,35 +5,11 @@ import { type EnginePage, normalAppearance } from './page'
 import { saveByPdfium } from './pdfium-copy'
 import { readPlainLook } from './plain-looks'
 
-/** By how many numbers a colour has */
-const STROKING: Readonly<Record<number, string>> = { 1: 'G', 3: 'RG', 4: 'K' }
-
-/** The frame or underline of a link, as viewers draw it that find no other look. */
-function drawLink(link: PdfDictionary): string | undefined {
-  const border = link.list('Border')
-  const style = link.dictionary('BS')
-  const width = style ? (style.number('W') ?? 1) : border ? Number(border[2]) : 1
-  const [x1 = 0, y1 = 0, x2 = 0, y2 = 0] = link.numbers('Rect') ?? []
-  const color = link.numbers('C') ?? [0]
-  const operator = STROKING[color.length]
-  if (!operator || !(width > 0)) return undefined
-  const dashes = style ? style.name('S') === 'D' && (style.numbers('D') ?? [3]) : border?.[3]
-  const [left, bottom] = [Math.min(x1, x2) + width / 2, Math.min(y1, y2) + width / 2]
-  const [right, top] = [Math.max(x1, x2) - width / 2, Math.max(y1, y2) - width / 2]
-  const isUnderlined = style?.name('S') === 'U'
-  const path = isUnderlined
-    ? `${left} ${bottom} m ${right} ${bottom} l`
-    : `${left} ${bottom} ${right - left} ${top - bottom} re`
-  const pattern = Array.isArray(dashes) ? `[${dashes.join(' ')}] 0 d ` : ''
-  return `/GS gs ${color.join(' ')} ${operator} ${width} w ${pattern}${path} S`
-}
-
 /**
  * What an annotation is drawn as: operators of our own, PDFium's drawing as a file with one page, or nothing where
  * nobody knows any.
  */
 function draw(page: EnginePage, annotation: PdfDictionary): string | Uint8Array<ArrayBuffer> | undefined {
-  if (annotation.name('Subtype') === 'Link') return drawLink(annotation)
   return page.document.readPage(page, ({ handle, settleAnnotations }, pdfium) => {
     settleAnnotations()
     const { api } = pdfium

@@ -6,6 +6,7 @@ const STAMP = 13
 const ATTACHED_FILE = 17
 const SOUND = 18
 
+const LINK = 2
 const FREE_TEXT = 3
 
 const WITH_PLAIN_LOOK = [STAMP, ATTACHED_FILE, SOUND]
@@ -101,6 +102,8 @@ export function settleLooks(pdfium: Pdfium, page: number) {
         pdfium.bytes.fill(0, empty, empty + 2)
         api.FPDFAnnot_SetStringValue(annotation, 'Contents', empty)
       })
+    // Black, as everywhere else: PDFium would take blue.
+    if (kind === LINK && !api.FPDFAnnot_HasKey(annotation, 'C')) api.FPDFAnnot_SetColor(annotation, 0, 0, 0, 0, 255)
     if (WITH_PLAIN_LOOK.includes(kind) && !api.FPDFAnnot_HasKey(annotation, 'AP')) {
       const content = contentFor(pdfium, annotation, kind)
       const text = Uint16Array.from(`/GS gs ${content}\0`, (letter) => letter.charCodeAt(0))
