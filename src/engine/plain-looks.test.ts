@@ -18,6 +18,7 @@ it.each([
   ['A sound', '/Subtype/Sound'],
   ['A stamp with a standard name', '/Subtype/Stamp/Name/NotApproved'],
   ['A pale stamp', '/Subtype/Stamp/Name/TopSecret/CA 0.4'],
+  ['A text box beside a form without fonts', '/Subtype/FreeText/Contents(Words)/DA(/Helv 20 Tf)/BS<</W 0>>'],
   ['The frame of a link', '/Subtype/Link/Border[0 0 3]'],
   ['The dashed frame of a link', '/Subtype/Link/Border[0 0 2[6 2]]'],
   ['The usual frame of a link', '/Subtype/Link'],
@@ -25,6 +26,7 @@ it.each([
 ])('%s without an appearance is seen, also once it is part of the page, and saved as it was', async (_, entries) => {
   const file = samplePdf([{ entries: '/Annots[1000 0 R]' }], {
     objects: { 1000: `<</Type/Annot/Rect[20 20 160 60]/C[0.8 0.1 0.1]/F 4${entries}>>` },
+    catalog: '/AcroForm<</Fields[]>>',
     inherited: '/MediaBox[0 0 200 100]',
   })
   const document = await EngineDocument.open(file)

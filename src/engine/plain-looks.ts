@@ -84,6 +84,16 @@ function contentFor(pdfium: Pdfium, annotation: number, kind: number): string {
   })
 }
 
+const HELVETICA = 4
+
+/** PDFium writes the words of text boxes with fonts of the file's form, and none at all if that has no fonts. */
+function addFormFonts({ api }: Pdfium, page: number, count: number) {
+  const scratch = api.EPDFPage_CreateAnnot(page, FREE_TEXT)
+  api.EPDFAnnot_SetDefaultAppearance(scratch, HELVETICA, 12, 0, 0, 0)
+  api.FPDFPage_CloseAnnot(scratch)
+  api.FPDFPage_RemoveAnnot(page, count)
+}
+
 /**
  * Attached files, sounds and stamps of which a file says only what they are get a plain look. All others lose their
  * notes, or PDFium would lay each out in a window that it never shows, which takes longer than the whole page. PDFium's
@@ -92,6 +102,7 @@ function contentFor(pdfium: Pdfium, annotation: number, kind: number): string {
 export function settleLooks(pdfium: Pdfium, page: number) {
   const { api, call } = pdfium
   const count = call.FPDFPage_GetAnnotCount?.(page) ?? 0
+  let hasFormFonts = false
   for (let index = 0; index < count; index++) {
     const annotation = call.FPDFPage_GetAnnot?.(page, index)
     if (!annotation) continue
@@ -104,6 +115,10 @@ export function settleLooks(pdfium: Pdfium, page: number) {
       })
     // Black, as everywhere else: PDFium would take blue.
     if (kind === LINK && !api.FPDFAnnot_HasKey(annotation, 'C')) api.FPDFAnnot_SetColor(annotation, 0, 0, 0, 0, 255)
+    if (kind === FREE_TEXT && !hasFormFonts && !api.FPDFAnnot_HasKey(annotation, 'AP')) {
+      addFormFonts(pdfium, page, count)
+      hasFormFonts = true
+    }
     if (WITH_PLAIN_LOOK.includes(kind) && !api.FPDFAnnot_HasKey(annotation, 'AP')) {
       const content = contentFor(pdfium, annotation, kind)
       const text = Uint16Array.from(`/GS gs ${content}\0`, (letter) => letter.charCodeAt(0))
