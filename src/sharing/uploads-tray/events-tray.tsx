@@ -13,6 +13,7 @@ import { ICON_DEFINITIONS, type IconDefinition } from '@/ui/icons/icon-definitio
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'
 import { IconButton } from '@/ui/kit/button/icon-button'
+import { LongName } from '@/ui/kit/long-name'
 import { ProgressBar, ProgressRing } from '@/ui/kit/progress'
 import { interpolateMessage, translate } from '@/ui/messages/lookup'
 import { cx } from '@/ui/style/class-names'
@@ -116,9 +117,7 @@ function Upload({ upload, title, state, reason }: UploadEvent) {
       <div className="flex min-h-8 items-center gap-2">
         {state === 'failed' && <QlIcon icon={ICON_DEFINITIONS.error} width={16} className="shrink-0 text-negative" />}
         <span className="min-w-0 grow">
-          <span className={cx('block truncate text-sm', state === 'failed' && 'font-semibold text-negative')}>
-            {title}
-          </span>
+          <LongName name={title} className={cx('text-sm', state === 'failed' && 'font-semibold text-negative')} />
           {reason && <span className="block text-fore-200 text-xs">{reason}</span>}
         </span>
         <span className="shrink-0 text-fore-200 text-xs tabular-nums">{WORK[state] && `${WORK[state]}${percent}`}</span>
@@ -193,7 +192,7 @@ const Revoked = ({ documents }: { readonly documents: readonly DocumentRecord[] 
     <ul className="mt-1">
       {documents.map(({ id, title }) => (
         <li key={id} className="flex min-h-10 items-center gap-2 border-fore-500 not-first:border-t text-sm">
-          <span className="min-w-0 grow truncate">{title}</span>
+          <LongName name={title ?? ''} className="mr-auto" />
           <Button danger size="sm" onClick={() => removeDocumentAction(id)}>
             Delete
           </Button>

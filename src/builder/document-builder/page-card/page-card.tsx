@@ -6,6 +6,7 @@ import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { DragReorder } from '@/ui/kit/drag/drag-reorder'
 import type { WalkedEntry } from '@/ui/kit/list/use-list-walk'
+import { LongName } from '@/ui/kit/long-name'
 import { cx } from '@/ui/style/class-names'
 import { getPageThumbnailSize, interpolateByGridSize } from '../modes'
 import { describeRange, type PageCard, sourcePageNumber } from '../page-ranges'
@@ -146,9 +147,7 @@ export const PageCardView = memo(function PageCardView(props: PageCardViewProps)
         </div>
         {hasMark && <SelectIndicator state={selection} size={control} />}
         <div className="flex w-full min-w-0 flex-col items-center gap-0.5 px-2 pt-1.5">
-          <span className="max-w-full truncate text-2xs text-fore-200" title={title}>
-            {title}
-          </span>
+          <LongName name={title} className="text-2xs text-fore-200" />
           <span
             className={cx(
               'rounded-full px-2 font-semibold text-2xs leading-4 tabular-nums',

@@ -8,6 +8,7 @@ import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { IconButton } from '@/ui/kit/button/icon-button'
 import { DragReorder } from '@/ui/kit/drag/drag-reorder'
+import { LongName } from '@/ui/kit/long-name'
 import { cx } from '@/ui/style/class-names'
 import { BUILDER_COMMANDS } from '../builder-commands'
 import { useBuilder } from '../builder-state'
@@ -49,9 +50,7 @@ function SourceRow({ card, hasColor }: SourceRowProps) {
         <PagePicture page={page} documentId={builder.documentId} side={44} />
       </span>
       <div className="min-w-0 flex-1">
-        <p className="truncate font-semibold text-xs" title={source.title}>
-          {source.title}
-        </p>
+        <LongName name={source.title} className="font-semibold text-xs" />
         <p className="truncate text-2xs text-fore-200 tabular-nums">
           {pageIds.length > 1 ? 'Pages' : 'Page'} {describeRange(range)} - <DateFromNow date={source.createdAt} />
         </p>

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { VirtualizedList } from '@/ui/kit/list/virtualized-list'
+import { LongName } from '@/ui/kit/long-name'
 import type { ToolFile } from '../tool-files'
 import { FilePreview } from './file-preview'
 
@@ -31,7 +32,7 @@ export const FileList = ({ label, files, describe, action }: FileListProps) => (
             <FilePreview file={item} />
           </span>
           <span className="min-w-0 flex-1">
-            <span className="block truncate text-sm font-medium">{item.file.name}</span>
+            <LongName name={item.file.name} className="text-sm font-medium" />
             <span className="block truncate text-xs text-fore-200">{describe(item)}</span>
           </span>
           {action(item)}
