@@ -63,7 +63,11 @@ interface BackgroundButtonProps {
 }
 
 export const BackgroundButton = ({ title, description, preview, ...rest }: BackgroundButtonProps) => (
-  <Button size={null} className="min-h-20 w-full gap-3 rounded-md border-fore-400 px-3 py-2 text-left" {...rest}>
+  <Button
+    size={null}
+    className="min-h-20 w-full gap-3 rounded-md border-fore-400 px-3 py-2 text-left whitespace-normal"
+    {...rest}
+  >
     {preview}
     <span className="min-w-0 flex-1">
       <span className="block text-sm font-semibold">{title}</span>
