@@ -13,6 +13,7 @@ import { ICON_DEFINITIONS, type IconDefinition } from '@/ui/icons/icon-definitio
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'
 import { IconButton } from '@/ui/kit/button/icon-button'
+import { forgetShownDialogs } from '@/ui/kit/dialog/shown-dialog'
 import { LongName } from '@/ui/kit/long-name'
 import { ProgressBar, ProgressRing } from '@/ui/kit/progress'
 import { interpolateMessage, translate } from '@/ui/messages/lookup'
@@ -128,6 +129,8 @@ function Upload({ upload, title, state, reason }: UploadEvent) {
             size="sm"
             onClick={() => {
               remove()
+              // It takes the place of the dialogs below the tray.
+              forgetShownDialogs()
               use.run()
             }}
           >
