@@ -107,8 +107,27 @@ export class InkSheet {
     }
   }
 
+  /** Takes over what was drawn, on canvases that are no larger than the drawing. */
+  copy(from: InkSheet, { left, top, right, bottom }: WindowRect): void {
+    this.#container.style.cssText = from.#container.style.cssText
+    const ratio = window.devicePixelRatio
+    const [x, y] = [Math.floor(left * ratio), Math.floor(top * ratio)]
+    const [width, height] = [Math.ceil(right * ratio) - x, Math.ceil(bottom * ratio) - y]
+    for (const { canvas } of from.#layers.slice(0, from.#used)) {
+      const context = this.#addLayer()
+      if (!context) continue
+      Object.assign(context.canvas, { width, height })
+      const box = { left: x, top: y, width, height }
+      for (const [side, length] of Object.entries(box)) context.canvas.style.setProperty(side, `${length / ratio}px`)
+      context.drawImage(canvas, -x, -y)
+    }
+    document.body.append(this.#container)
+  }
+
   remove(): void {
     this.#container.remove()
+    // Else its memory would be free only when the browser next tidies up.
+    for (const { canvas } of this.#layers) canvas.width = 0
   }
 }
 
@@ -116,6 +135,8 @@ export class InkSheet {
 const PLAIN_LAYERS = 2
 /** A fast hand begins the next stroke before the last one has become a markup. */
 const MOST_SPARES = 2
+/** Strokes that wait for their markups on sheets of their own: on a busy machine, they might be hundreds. */
+const MOST_WAITING = 3
 
 /**
  * The sheets that no stroke needs just now. Canvases as large as the window take longer to make than a frame, so the pens
@@ -123,6 +144,7 @@ const MOST_SPARES = 2
  */
 class InkSheets {
   readonly #spares: InkSheet[] = []
+  readonly #taken = new Set<InkSheet>()
   #pens = 0
 
   /** For as long as a pen is in hand on some page; makes the first sheet before a stroke needs it. */
@@ -137,18 +159,30 @@ class InkSheets {
   }
 
   take(): InkSheet {
-    return this.#spares.pop() ?? new InkSheet()
+    const sheet = this.#spares.pop() ?? new InkSheet()
+    this.#taken.add(sheet)
+    return sheet
+  }
+
+  /** For a stroke that is drawn: where it stays until its markup is there */
+  whileWaiting(sheet: InkSheet, drawing: WindowRect): InkSheet {
+    if (this.#taken.size <= MOST_WAITING) return sheet
+    const copy = new InkSheet()
+    copy.copy(sheet, drawing)
+    this.giveBack(sheet)
+    return copy
   }
 
   giveBack(sheet: InkSheet): void {
+    const isWhole = this.#taken.delete(sheet)
+    if (!isWhole || this.#pens === 0 || this.#spares.length >= MOST_SPARES) return void sheet.remove()
     sheet.clear()
-    if (this.#pens > 0 && this.#spares.length < MOST_SPARES) this.#spares.push(sheet)
-    else sheet.remove()
+    this.#spares.push(sheet)
   }
 
   readonly #makeFirst = (): void => {
     if (this.#pens === 0 || this.#spares.length > 0) return
-    const sheet = new InkSheet()
+    const sheet = this.take()
     sheet.prepare({ opacity: 1 })
     for (let layer = 0; layer < PLAIN_LAYERS; layer++) sheet.nextLayer(new DOMRect(), null)
     this.giveBack(sheet)

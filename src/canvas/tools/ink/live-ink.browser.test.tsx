@@ -45,9 +45,10 @@ const boundsOf = ({ geometry = [] }: AnnotationRecord) =>
 /** What the canvases over the page show at a point of the window, or the opacity there */
 function inkAt([x, y]: Point): number {
   const ratio = window.devicePixelRatio
-  const alphas = [...document.querySelectorAll('canvas')].map(
-    (canvas) => canvas.getContext('2d')?.getImageData(x * ratio, y * ratio, 1, 1).data[3] ?? 0,
-  )
+  const alphas = [...document.querySelectorAll('canvas')].map((canvas) => {
+    const { left, top } = canvas.getBoundingClientRect()
+    return canvas.getContext('2d')?.getImageData((x - left) * ratio, (y - top) * ratio, 1, 1).data[3] ?? 0
+  })
   return Math.max(0, ...alphas)
 }
 
@@ -134,6 +135,24 @@ test('while its markup is being made, a stroke stays on its page; a worker that 
   vi.runOnlyPendingTimers()
   vi.useRealTimers()
   expect(boundsOf(await newStroke())).toEqual([195, 495, 305, 505])
+})
+
+test('however many strokes wait for their markups, all are seen, and few canvases are as large as the window', async () => {
+  open()
+  outlineWorkerFactory().terminate()
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const places = Array.from({ length: 12 }, (_, i) => 150 + 40 * i)
+  for (const x of places) {
+    fire('pointerdown', [x, 300])
+    fire('pointermove', [x, 350])
+    fire('pointerup', [x, 350])
+  }
+  const large = [...document.querySelectorAll('canvas')].filter(({ clientWidth }) => clientWidth === innerWidth)
+  expect(large.length).toBeLessThan(places.length)
+  expect(places.map((x) => inkAt([x, 345]))).toEqual(places.map(() => 255))
+  vi.runOnlyPendingTimers()
+  vi.useRealTimers()
+  await vi.waitFor(() => expect(strokes()).toHaveLength(places.length))
 })
 
 test.each([

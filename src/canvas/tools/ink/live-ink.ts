@@ -69,8 +69,9 @@ function takeBrushes(sheet: InkSheet, page: DOMRect, shape: PenShape, color: str
 }
 
 /** The drawing stays in view, and whoever closes the page is warned, until the stroke is kept for good. */
-async function commitLiveStroke(stroke: LiveStroke, sheet: InkSheet, page: Element, toPage: Matrix2D, host: InkHost) {
+async function commitLiveStroke(stroke: LiveStroke, drawn: InkSheet, page: Element, toPage: Matrix2D, host: InkHost) {
   const stopWaiting = addPendingInkStroke()
+  const sheet = inkSheets.whileWaiting(drawn, stroke.box)
   const stopFollowing = sheet.followViewportWhileInking(page, host.viewport)
   try {
     await host.onInkEnd(await stroke.finish(toPage))

@@ -5,6 +5,7 @@ import { CancelledError, UnexpectedError } from '@/core/errors'
 import type { Matrix2D } from '@/core/geometry/matrices'
 import type { Point } from '@/core/geometry/points'
 import { type Polygons, transformFixedPolygonsMut } from '@/core/geometry/polygons'
+import { boundsOfPoints, type EdgeRect, inflateRect, offsetRect } from '@/core/geometry/rectangles'
 import { clamp } from '@/core/values/numbers'
 import {
   createInkStrokeState,
@@ -16,7 +17,7 @@ import {
   startInkStroke,
   strokeTail,
 } from './ink-stroke'
-import { inkOutlineService, replaceOutlineWorker } from './outline-worker-client'
+import { inkOutlineService, outlineWorkerFactory, replaceOutlineWorker } from './outline-worker-client'
 import type { PenShape } from './pen-shape'
 
 /** Where the line is drawn */
@@ -46,12 +47,17 @@ const coalescedEvents = (event: PointerEvent): readonly PointerEvent[] => {
   return events.length > 0 ? events : [event]
 }
 
+const reachOf = (nib: PenShape) =>
+  nib.type === 'ellipse'
+    ? Math.max(nib.radiusX, nib.radiusY)
+    : Math.max(...nib.shape.flatMap(({ x, y }) => [Math.abs(x), Math.abs(y)]))
+
 const isAt = (a: Point, b: Point) => Math.abs(a.x - b.x) <= AT_THE_PEN && Math.abs(a.y - b.y) <= AT_THE_PEN
 
-function patiently<T>(answer: Promise<T>): Promise<T> {
+function patiently<T>(worker: Worker, answer: Promise<T>): Promise<T> {
   return new Promise((resolve, reject) => {
     const timer = setTimeout(() => {
-      replaceOutlineWorker()
+      replaceOutlineWorker(worker)
       reject(new UnexpectedError('The outline of a stroke did not arrive'))
     }, WORKER_PATIENCE)
     const settled = new AbortController()
@@ -177,10 +183,16 @@ export class LiveStroke {
     if (first && !isAt(first, end)) this.#draw(points)
   }
 
+  /** In the window: all that the pen has touched */
+  get box(): EdgeRect<'client'> {
+    const line = offsetRect<string>(boundsOfPoints(this.#points), this.#page.left, this.#page.top)
+    return inflateRect(line, reachOf(this.#shape) + (this.#brushes.border?.inflate ?? 0))
+  }
+
   /** The outline in the space that the matrix leads to from the page's pixels */
   async finish(matrix: Matrix2D): Promise<Polygons> {
     try {
-      return await patiently(inkOutlineService.end(this.outline, matrix))
+      return await patiently(outlineWorkerFactory(), inkOutlineService.end(this.outline, matrix))
     } catch (failure) {
       if (!CancelledError.is(failure)) reportErrorOnce('ink.outline.worker', failure)
       return transformFixedPolygonsMut(inkStrokeOutline(this.#points, this.#shape), matrix)

@@ -18,10 +18,10 @@ export const outlineWorkerFactory = onceResettable(() => {
   return worker
 })
 
-/** For a worker that has stopped answering */
-export function replaceOutlineWorker(): void {
-  outlineWorkerFactory().terminate()
-  outlineWorkerFactory.reset()
+/** For a worker that has stopped answering. Others that have waited for it must not end the next one as well. */
+export function replaceOutlineWorker(worker: Worker): void {
+  worker.terminate()
+  if (outlineWorkerFactory() === worker) outlineWorkerFactory.reset()
 }
 
 const service = createWorkerClient<InkOutlineMessages>(outlineWorkerFactory, SERVICE_NAME)

@@ -3,7 +3,7 @@ import { inkStrokeOutline } from '@/annotations/geometry/ink-outline'
 import { clipperXor } from '@/core/geometry/clipper'
 import { scaleMatrix } from '@/core/geometry/matrices'
 import { fixedPolygonsBounds, type Polygons, polygonArea } from '@/core/geometry/polygons'
-import { inkOutlineService, outlineWorkerFactory } from './outline-worker-client'
+import { inkOutlineService, outlineWorkerFactory, replaceOutlineWorker } from './outline-worker-client'
 
 const PEN = { type: 'ellipse', radiusX: 2, radiusY: 2, scale: 1 } as const
 const stroke = Array.from({ length: 600 }, (_, i) => ({ x: i / 2, y: 40 * Math.sin(i / 25), radius: 1 }))
@@ -49,4 +49,12 @@ it('starts a new worker after a failure', async () => {
   await inkOutlineService.start(id, first)
   expect(outlineWorkerFactory()).not.toBe(broken)
   expect(await inkOutlineService.end(id)).toHaveLength(1)
+})
+
+it('replaces a worker that hangs once, however many strokes have waited for it', () => {
+  const hanging = outlineWorkerFactory()
+  replaceOutlineWorker(hanging)
+  const next = outlineWorkerFactory()
+  replaceOutlineWorker(hanging)
+  expect([next === hanging, outlineWorkerFactory() === next]).toEqual([false, true])
 })
