@@ -1,9 +1,10 @@
+import { type ComponentType, Fragment, type PropsWithChildren, startTransition, useEffect, useState } from 'react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { pageDimensionsFromCrop } from '@/annotations/page-dimensions'
 import { storeAccessor } from '@/core/store/access'
 import { setUserLocalSetting } from '@/core/user/current-user'
-import { mount } from '@/ui/kit/mount'
+import { drag, mount } from '@/ui/kit/mount'
 import { realInput } from '@/ui/kit/real-input'
 import { Graphics } from '../../graphics/graphics'
 import type { PlaygroundGestureEvent } from './gesture-events'
@@ -39,7 +40,7 @@ function Tool({ click, drag, heard, ...props }: ToolProps) {
 }
 
 /** The page lies in the upper left corner, at twice its size. */
-function open(props: Omit<ToolProps, 'heard'> = {}) {
+function open(props: Omit<ToolProps, 'heard'> = {}, Around: ComponentType<PropsWithChildren> = Fragment) {
   const heard = { click: vi.fn(), move: vi.fn(), commit: vi.fn(), cancel: vi.fn() }
   mount(
     <Graphics
@@ -47,7 +48,9 @@ function open(props: Omit<ToolProps, 'heard'> = {}) {
       pageIndex={3}
       style={{ width: 400, transform: 'scale(2)', transformOrigin: '0 0' }}
     >
-      <Tool {...props} heard={heard} />
+      <Around>
+        <Tool {...props} heard={heard} />
+      </Around>
     </Graphics>,
   )
   return heard
@@ -121,6 +124,32 @@ test('where only pens draw, a finger begins nothing, but held still it still ask
   await realInput.touch('end')
   expect(click).not.toHaveBeenCalled()
   storeAccessor.dispatch(setUserLocalSetting('drawMode', undefined))
+})
+
+/** As pages come into view: drawn when the browser has time for it */
+function Later({ children }: PropsWithChildren) {
+  const [isTime, setIsTime] = useState(false)
+  useEffect(() => startTransition(() => setIsTime(true)), [])
+  return isTime && children
+}
+
+test('a page is drawn on from the moment on which its tool is there, however busy the machine is', async () => {
+  const isDrawnOn = new Promise<void>((resolve) => {
+    new MutationObserver((_, observer) => {
+      const layer = document.querySelector('[data-playground]')
+      if (!layer) return
+      observer.disconnect()
+      drag(layer, [
+        [100, 50],
+        [150, 50],
+        [200, 60],
+      ])
+      resolve()
+    }).observe(document.body, { childList: true, subtree: true })
+  })
+  const { commit } = open({ drag: { minDelta: 6 } }, Later)
+  await isDrawnOn
+  expect(commit).toHaveBeenCalledOnce()
 })
 
 test('a modifier key lets the tool look again at the pointer that stays', async () => {

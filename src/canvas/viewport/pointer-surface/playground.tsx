@@ -1,4 +1,4 @@
-import { type ComponentProps, useEffect, useRef, useState } from 'react'
+import { type ComponentProps, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import type { Observable } from 'rxjs'
 import type { PageDimensions } from '@/annotations/page-dimensions'
 import { useStableCallback } from '@/core/hooks/callbacks'
@@ -18,7 +18,8 @@ export function usePointerSurface(props: PointerSurfaceProps): PointerSurface {
   const latest = useLatestRef(props)
   const latestGraphics = useLatestRef(graphics)
   const [surface] = useState(() => new PointerSurface(latest, () => latestGraphics.current?.getNode()))
-  useEffect(() => surface.listen(), [surface])
+  // On a busy machine, other effects come long after the page is drawn: a stroke in between would be lost.
+  useLayoutEffect(() => surface.listen(), [surface])
   useViewportEvent(viewport, 'onTransform', () => {
     if (surface.dragAndDropInProgress !== false) surface.replayMove()
   })
@@ -29,7 +30,7 @@ export function usePointerSurface(props: PointerSurfaceProps): PointerSurface {
 /** Calls back with every value while the component is mounted. */
 export function useStream<T>(stream: Observable<T>, callback: (value: T) => void): void {
   const call = useStableCallback(callback)
-  useEffect(() => {
+  useLayoutEffect(() => {
     const subscription = stream.subscribe(call)
     return () => subscription.unsubscribe()
   }, [stream, call])
