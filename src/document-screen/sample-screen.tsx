@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import type { ComponentProps, ReactNode } from 'react'
 import { expect, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { CanvasContextMenuRoot } from '@/canvas/interaction/context-menu/canvas-context-menu'
@@ -18,6 +18,7 @@ export async function openBesidePages(
   pages: Parameters<typeof keepFile>[1],
   draw: (documentKey: DocumentKey) => ReactNode,
   options?: Parameters<typeof keepFile>[2],
+  pageContentComponent?: ComponentProps<typeof DocumentViewer>['pageContentComponent'],
 ) {
   await page.viewport(900, 600)
   // Else it opens at the page where the test before has ended.
@@ -32,7 +33,12 @@ export async function openBesidePages(
   mount(
     <CanvasContextMenuRoot>
       <div style={{ width: 900, height: 600 }}>
-        <DocumentViewer documentKey={documentKey} viewerRef={ref} padding={{ left: 300, top: 0, right: 0, bottom: 0 }}>
+        <DocumentViewer
+          documentKey={documentKey}
+          viewerRef={ref}
+          padding={{ left: 300, top: 0, right: 0, bottom: 0 }}
+          pageContentComponent={pageContentComponent}
+        >
           <div className="dark absolute inset-y-0 left-0 w-[300px] bg-back-100 text-fore-100">{draw(documentKey)}</div>
         </DocumentViewer>
       </div>

@@ -19,6 +19,8 @@ export interface PageContentProps {
   /** The page's place in the viewport's scene */
   readonly viewportIndex: number
   readonly isVisible: boolean
+  /** Texts would jump when their font arrives: until then, there are no markups, but the tool works. */
+  readonly hasFont: boolean
   /** The page is one of many in a combined view, and far away: it has to do with what is there. */
   readonly cannotFetch: boolean
 }
@@ -58,14 +60,13 @@ function useIsItemInView(viewport: ViewportInstance, index: number): boolean {
   return isInView
 }
 
-interface VisibleContentProps extends Omit<PageContentProps, 'isVisible'> {
+interface VisibleContentProps extends Omit<PageContentProps, 'isVisible' | 'hasFont'> {
   readonly component: ComponentType<PageContentProps> | undefined
 }
 
 export function VisibleContent({ component: Component, ...props }: VisibleContentProps) {
   const { dimensions, pageIndex, viewport, viewportIndex } = props
   const isVisible = useIsItemInView(viewport, viewportIndex)
-  // Texts would jump when their font arrives.
   const hasFont = useTextFont()
   return (
     <Graphics
@@ -76,7 +77,7 @@ export function VisibleContent({ component: Component, ...props }: VisibleConten
       aria-label={`Canvas Page ${pageIndex + 1}`}
     >
       {hasFont && <PageGridOverlay dimensions={dimensions} />}
-      {hasFont && Component && <Component {...props} isVisible={isVisible} />}
+      {Component && <Component {...props} isVisible={isVisible} hasFont={hasFont} />}
     </Graphics>
   )
 }

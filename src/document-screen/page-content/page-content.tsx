@@ -78,7 +78,7 @@ function PageTool({ pageKey, pageIndex, viewportIndex, dimensions }: PageContent
 export function PageContent(props: PageContentProps) {
   return (
     <>
-      <PageAnnotations {...props} />
+      {props.hasFont && <PageAnnotations {...props} />}
       <TextHighlights {...props} />
       {props.isVisible && <PageTool {...props} />}
     </>
