@@ -43,8 +43,8 @@ test('what was drawn stays in view when the device is turned, and is as before w
       return { above: top - box.top, below: box.bottom - bottom }
     })
   }
+  await expect.poll(places).toHaveLength(2)
   const before = places()
-  expect(before).toHaveLength(2)
   await page.viewport(820, 340)
   await expect.poll(() => pad.element().clientHeight).toBeLessThan(150)
   for (const { above, below } of places()) expect(Math.min(above, below)).toBeGreaterThan(0)
