@@ -3,15 +3,7 @@ import { isWebViewHost, requestHost } from '@/core/platform/desktop-host'
 import { getLocalStorageItem, setLocalStorageItem } from '@/core/storage/local-storage'
 import type { Thunk } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
-import {
-  getCurrentUser,
-  isGuestUserId,
-  isStaff,
-  setCurrentUser,
-  setStatistics,
-  type UserFields,
-  type UserRecord,
-} from '@/core/user/current-user'
+import { getCurrentUser, isGuestUserId, isStaff, type UserFields, type UserRecord } from '@/core/user/current-user'
 import { newId } from '@/core/values/ids'
 import { fetchProfile, saveProfile } from '@/services/account'
 import { userAvatarPath } from '@/services/endpoints'
@@ -135,8 +127,3 @@ export const updateUserAvatarAction =
     const avatar = appendQueryParams(address, { date: new Date().toISOString() })
     await updateStoredProfile({ ...getCurrentUser(getState()), avatar })
   }
-
-/** @public */
-export const setCurrentUserDangerouslyAction = setCurrentUser.toBeDispatched
-/** @public */
-export const setUserStatisticsAction = setStatistics.toBeDispatched

@@ -416,8 +416,3 @@ export function errorDataContexts(error: unknown): Record<string, unknown> {
   }
   return contexts
 }
-
-/** @public */
-export function unreachable(value: never): never {
-  throw new UnexpectedError('Unreachable').withData({ value })
-}

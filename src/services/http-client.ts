@@ -1,4 +1,3 @@
-import { defer, type Observable } from 'rxjs'
 import { once } from '@/core/async/calls'
 import { HttpError, NetworkRequestError, PreconditionError, UnexpectedError } from '@/core/errors'
 import type { AppRoute, NULL_ROUTE, RouteParams, RouteQuery } from '@/core/navigation/routes'
@@ -167,8 +166,3 @@ export const httpPutNoBody = requestWithoutBody('PUT')
 export const httpPatch = requestWithBody('PATCH')
 export const httpGetWith = (fixed: RequestOptions) => requestWithoutBody('GET', fixed)
 export const httpPostWith = (fixed: RequestOptions) => requestWithBody('POST', fixed)
-
-/** A stream that emits the one answer. @public */
-export function toObservableCall<Args extends unknown[], Answer>(call: (...args: Args) => Promise<Answer>) {
-  return (...args: Args): Observable<Answer> => defer(() => call(...args))
-}

@@ -281,14 +281,6 @@ export function memoizeLast<Args extends unknown[], T>(
   })
 }
 
-/** Makes a step that calls the function and passes its value on. @public */
-export function tap<T, Args extends unknown[]>(fn: (value: T, ...args: Args) => unknown, ...args: Args) {
-  return (value: T): T => {
-    fn(value, ...args)
-    return value
-  }
-}
-
 /** Applies the functions one after another, each to the result of the one before. @public */
 export async function promisePipe<Start, End = Start>(
   steps: readonly ((value: never) => unknown)[],

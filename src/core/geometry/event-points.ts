@@ -21,9 +21,3 @@ function touchClientPoint(event: TouchPositions): ClientPoint {
 
 export const eventClientPoint = (event: ClientPosition | TouchPositions): ClientPoint =>
   'touches' in event ? touchClientPoint(event) : mouseClientPoint(event)
-
-/** @public */
-export function elementOrigin(element: Element): ClientPoint {
-  const { left, top } = element.getBoundingClientRect()
-  return { x: left, y: top }
-}

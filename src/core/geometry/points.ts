@@ -56,14 +56,6 @@ export const subtractPoints = <S extends string>(a: Point<S>, b: Point<NoInfer<S
   y: a.y - b.y,
 })
 
-/** @public */
-export const subtractXY = <S extends string>(p: Point<S>, dx: number, dy: number): Point<S> => ({
-  x: p.x - dx,
-  y: p.y - dy,
-})
-/** @public */
-export const subtractXYMut = <P extends MutablePoint>(p: P, dx: number, dy: number) => setXY(p, p.x - dx, p.y - dy)
-
 export const scalePoint = <S extends string>(p: Point<S>, k: number): Point<S> => ({ x: p.x * k, y: p.y * k })
 const dividePointMut = <P extends MutablePoint>(p: P, k: number) => setXY(p, p.x / k, p.y / k)
 
@@ -98,9 +90,6 @@ export function pointBeyond<S extends string>(a: Point<S>, b: Point<NoInfer<S>>,
   return offsetPoint(a, ((a.x - b.x) / length) * distance, ((a.y - b.y) / length) * distance)
 }
 
-/** Infinite for a vertical pair. @public */
-export const slope = <S extends string>(a: Point<S>, b: Point<NoInfer<S>>) => (b.y - a.y) / (b.x - a.x)
-
 function keepGap(value: number, other: number, min: number) {
   if (Math.abs(value - other) >= min) return value
   return value < other ? other - min : other + min
@@ -124,9 +113,6 @@ export const roundPoint = <S extends string>(p: Point<S>, factor = 100): Point<S
   x: roundTo(p.x, factor),
   y: roundTo(p.y, factor),
 })
-/** @public */
-export const roundPointMut = <P extends MutablePoint>(p: P, factor = 100) =>
-  setXY(p, roundTo(p.x, factor), roundTo(p.y, factor))
 
 export const roundPoints = <S extends string>(points: readonly Point<S>[], factor = 100): Point<S>[] =>
   points.map((p) => roundPoint(p, factor))

@@ -105,14 +105,6 @@ export const quadEdgeMidpointAt = <S extends string>(quad: Quad<S>, side: QuadSi
 export const quadCornerAt = <S extends string>(quad: Quad<S>, corner: QuadCorner, turns: number): Point<S> =>
   quad[placesAfter<QuadCorner>(QUAD_CORNERS, corner, turns)]
 
-/** @public */
-export const flipQuadVertically = <S extends string>(quad: Quad<S>): Quad<S> => ({
-  topLeft: quad.bottomLeft,
-  topRight: quad.bottomRight,
-  bottomRight: quad.topRight,
-  bottomLeft: quad.topLeft,
-})
-
 const quadRotation = (quad: Quad) => rotationMatrix(quadAngle(quad), quadCenter(quad))
 
 /** Grows the quad outwards in its own frame, mirrored ones too; negative amounts shrink it. */

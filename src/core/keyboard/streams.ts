@@ -1,5 +1,5 @@
-import { filter, fromEvent, type MonoTypeOperatorFunction, type Observable, tap } from 'rxjs'
-import { type KeyboardShortcut, matchesShortcut, matchesShortcutLoose } from './keys'
+import { filter, fromEvent, type Observable } from 'rxjs'
+import { type KeyboardShortcut, matchesShortcut } from './keys'
 
 type KeyEventType = 'keydown' | 'keyup' | 'keypress'
 
@@ -38,18 +38,6 @@ export function fromShortcut(target: EventTarget, ...shortcuts: KeyboardShortcut
   return fromShortcutEvent(target, 'keydown', ...shortcuts)
 }
 
-/** Further modifiers may be held. @public */
-export function fromNonStrictShortcut(
-  target: EventTarget,
-  ...shortcuts: KeyboardShortcut[]
-): Observable<KeyboardEvent> {
-  return keyEvents(
-    target,
-    'keydown',
-    (event) => !isTextEntryTarget(event) && shortcuts.some((shortcut) => matchesShortcutLoose(event, shortcut)),
-  )
-}
-
 const fromKeyCodes =
   (type: KeyEventType) =>
   (target: EventTarget, ...keyCodes: number[]): Observable<KeyboardEvent> =>
@@ -58,10 +46,3 @@ const fromKeyCodes =
 export const fromKeyEvent = fromKeyCodes('keyup')
 /** @public */
 export const fromKeyDownEvent = fromKeyCodes('keydown')
-/** @public */
-export const fromKeyPressEvent = fromKeyCodes('keypress')
-
-/** Passes every value on and prints it. @public */
-export function log<T>(label: string, project: (value: T) => unknown = (value) => value): MonoTypeOperatorFunction<T> {
-  return tap((value) => console.log(label, project(value)))
-}

@@ -177,8 +177,6 @@ const accountRoute = defineRoute('account')
 export const accountManageRoute = defineRoute('manage', accountRoute)
 export const notFoundRoute = defineRoute('notfound')
 export const signinRoute = defineRoute('signin')
-/** @public */
-export const signinRedirectRoute = defineRoute('redirect', signinRoute)
 export const signoutRoute = defineRoute('signin/out')
 export const signinStartRoute = defineRoute('start', signinRoute)
 export const signinCallbackRoute = defineRoute('callback', signinRoute)
@@ -213,9 +211,4 @@ export const APP_SCHEME = 'com-quillory://pdf'
 /** Where another application leads back to: the page, or inside the phone shell the application itself. */
 export function deepLink(route: AppRoute): BuildPath<string> {
   return (...args) => (appPlatform() === 'phone' ? APP_SCHEME + route(...args) : route.url(...args))
-}
-
-/** @public */
-export function openInAppBrowser(address: string): void {
-  window.open(address, '_blank', 'noopener')
 }

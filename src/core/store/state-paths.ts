@@ -53,12 +53,6 @@ export function statePath<T, A extends unknown[] = []>(
   ]
 }
 
-/** @public */
-export const prop =
-  <K extends PropertyKey>(key: K) =>
-  <T extends { [P in K]?: unknown }>(object: T): T[K] =>
-    object[key]
-
 export const identity = <T>(value: T): T => value
 
 /** Maps each item's key to its value. Items without a key are left out; the later of two with one key stays. */

@@ -74,6 +74,7 @@ const userLocalSettings = defineStore(store, {
 })
 
 export const setCurrentUser = currentUser.defineSliceAction('setCurrentUser', (_, user: UserRecord | null) => user)
+/** @public */
 export const setStatistics = userStatistics.defineSliceAction(
   'setStatistics',
   (_, statistics: UserFields | null) => statistics,

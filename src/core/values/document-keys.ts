@@ -144,6 +144,3 @@ export const getQueryRevision = (): number =>
 
 export const pickRevision = ({ queryRev, latestRev }: { queryRev: number; latestRev: number }): number =>
   queryRev > 0 ? queryRev : latestRev
-
-/** @public */
-export const pageNumberForKind = (kind: string, page: number): number => (kind === 'drawing' ? 1 : page)

@@ -78,14 +78,3 @@ export function groupedBy<T, Key>(list: Iterable<T>, keyOf: (item: T) => Key): M
 export function uniqueValues<T>(list: Iterable<T>): T[] {
   return [...new Set(list)]
 }
-
-/** @public */
-export function findLastIndex<T>(list: readonly T[], predicate: Step<T, unknown>): number {
-  return list.findLastIndex((item, i) => predicate(item, i, list))
-}
-
-/** @public */
-export function someOf<T>(sequence: Iterable<T>, predicate: (item: T) => unknown): boolean {
-  for (const item of sequence) if (predicate(item)) return true
-  return false
-}

@@ -6,7 +6,6 @@ export const HOUR_MS = 60 * MINUTE_MS
 export const DAY_MS = 24 * HOUR_MS
 const KB = 1024
 export const MB = 1024 * KB
-/** @public */
 export const GB = 1024 * MB
 
 // biome-ignore lint/suspicious/noApproximativeNumericConstant: what it limits must stay below the true root

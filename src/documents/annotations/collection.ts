@@ -5,7 +5,7 @@ import type { Matrix2D } from '@/core/geometry/matrices'
 import type { EdgeRect } from '@/core/geometry/rectangles'
 import { registerStartValue } from '@/core/store/intents'
 import type { RootState } from '@/core/store/root-state'
-import { getAtPath, setAtPath, updateAtPath } from '@/core/store/state-paths'
+import { getAtPath, setAtPath } from '@/core/store/state-paths'
 import type { DocumentKey, PageKey } from '@/core/values/document-keys'
 import { loadClipboard, loadMarkups, loadQueues } from './stored-markups'
 
@@ -88,13 +88,11 @@ export const pagePath =
   (key, ...rest) =>
     path(key, key.pageId, ...rest)
 
-/** Reads, sets and updates what the state holds for a document or a page. All that lies beside the path is shared. */
+/** Reads and sets what the state holds for a document or a page. All that lies beside the path is shared. */
 export function pathAccessors<T, Key>(path: PathOf<Key>) {
   return [
     (state: RootState, key: Key): T | null | undefined => getAtPath(state, path(key)),
     (state: RootState, key: Key, value: T | null): RootState => setAtPath(state, path(key), value),
-    (state: RootState, key: Key, update: (value: T | undefined) => T): RootState =>
-      updateAtPath(state, path(key), update),
   ] as const
 }
 
@@ -111,17 +109,11 @@ export function removeAtPath(state: RootState, path: Path): RootState {
 export const annotationsCollectionPath = documentPath('canvasAnnotationsCollection')
 const pageAnnotationsPath = pagePath(annotationsCollectionPath)
 
-/** @public */
-export const [getDocumentAnnotations, setDocumentAnnotations, updateDocumentAnnotations] = pathAccessors<
-  DocumentAnnotations,
-  AnyDocumentKey
->(annotationsCollectionPath)
+export const [getDocumentAnnotations, setDocumentAnnotations] = pathAccessors<DocumentAnnotations, AnyDocumentKey>(
+  annotationsCollectionPath,
+)
 
-/** @public */
-export const [getPageAnnotationMap, setPageAnnotations, updatePageAnnotations] = pathAccessors<
-  AnnotationMap,
-  AnyPageKey
->(pageAnnotationsPath)
+export const [getPageAnnotationMap, setPageAnnotations] = pathAccessors<AnnotationMap, AnyPageKey>(pageAnnotationsPath)
 
 export const removePageAnnotations = (state: RootState, pageKey: AnyPageKey): RootState =>
   removeAtPath(state, pageAnnotationsPath(pageKey))

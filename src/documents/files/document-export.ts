@@ -321,10 +321,6 @@ async function toFile(document: EngineDocumentRef, name: string): Promise<File> 
   return new File([await getDocumentPdfFile(document)], name, { type: PDF_MIME_TYPE })
 }
 
-/** @public */
-export const getDocumentFile = (document: AnyDocument, name: string): Promise<File> =>
-  withOwnFile(document, (file) => toFile(file, name))
-
 /** The same with a name for every annotation, by which the markups of a document refer to those of its file. */
 export const getPreparedDocumentFile = (document: AnyDocument, name: string): Promise<File> =>
   withOwnFile(document, async (file) => {

@@ -71,9 +71,6 @@ export async function updateDocumentTagsAction(
 
 export const addDocumentTagsAction = (documentIds: readonly string[], tags: readonly string[]) =>
   updateDocumentTagsAction(documentIds, tags, [])
-/** @public */
-export const removeDocumentTagsAction = (documentIds: readonly string[], tags: readonly string[]) =>
-  updateDocumentTagsAction(documentIds, [], tags)
 
 export async function fetchThumbnailsAction({ documentId }: { documentId: string }): Promise<readonly string[]> {
   const { uris } = await fetchDocumentThumbnails({ documentId })

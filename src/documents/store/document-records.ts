@@ -134,12 +134,6 @@ export const isTrashable = (document: MaybeDocument, userId: string): boolean =>
   isOwnCloudDocument(document, userId) && !document?.fileSource
 export const isSharedWithMe = (document: MaybeDocument, userId: string): boolean =>
   isCloudDocument(document) && document?.ownerId !== userId
-const isOwnActiveCloudDocument = (document: MaybeDocument, userId: string): boolean =>
-  isOwnCloudDocument(document, userId) && !isDocumentDeleted(document)
-
-/** @public */
-export const countOwnCloudDocuments = (entries: ById<DocumentRecord>, userId: string): number =>
-  Object.values(entries).filter((document) => isOwnActiveCloudDocument(document, userId)).length
 
 // ---- the server's form ----
 

@@ -48,34 +48,7 @@ export function debounceAsync<Args extends unknown[], Result>(
   })
 }
 
-/** @public */
-export const withStatics =
-  <Statics extends object>(statics: Statics) =>
-  <Component extends object>(component: Component): Component & Statics =>
-    Object.assign(component, statics)
-
 /** The last function runs first. */
 export function compose<T>(...fns: ((value: T) => T)[]): (value: T) => T {
   return (value) => fns.reduceRight((result, fn) => fn(result), value)
-}
-
-/** @public */
-export function difference<T>(list: readonly T[], excluded: Iterable<T>): T[] {
-  const out = new Set(excluded)
-  return list.filter((item) => !out.has(item))
-}
-
-/** @public */
-export function differenceBy<T, Key>(list: readonly T[], excludedKeys: Iterable<Key>, keyOf: (item: T) => Key): T[] {
-  const out = new Set(excludedKeys)
-  return list.filter((item) => !out.has(keyOf(item)))
-}
-
-/** @public */
-export function forEachValue<T extends object>(
-  object: T,
-  fn: (value: T[keyof T], key: keyof T & string, object: T) => void,
-): T {
-  for (const [key, value] of Object.entries(object)) fn(value, key as keyof T & string, object)
-  return object
 }

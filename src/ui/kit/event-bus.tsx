@@ -13,10 +13,8 @@ import {
   useRef,
   useState,
 } from 'react'
-import { useLatestRef } from '@/core/hooks/values'
 import { HELD_KEYS } from '@/core/keyboard/held-keys'
 import { createEventEmitter, type EventEmitter } from '@/core/messaging/event-emitter'
-import { type Enhancer, type With, withFields } from '../style/enhancer'
 import { ClassicBackdrop } from './backdrop'
 import { View } from './view'
 
@@ -81,31 +79,6 @@ export function useBusEvent(name: BusEventName, handler: BusListener): void {
   useLayoutEffect(() => bus?.on(name, handler), [bus, name, handler])
 }
 
-/** @public */
-export function withBusEvent<P>(
-  name: BusEventName,
-  fn: (props: P, latest: RefObject<P>) => BusListener,
-): Enhancer<P, P> {
-  return (props) => {
-    const latest = useLatestRef(props)
-    const [handler] = useState(() => (event: BusEvent) => fn(latest.current, latest)(event))
-    useBusEvent(name, handler)
-    return props
-  }
-}
-
-/** @public */
-export function useOutsideEvent(
-  name: BusEventName,
-  handler: BusListener,
-  getNode: () => Node | null | undefined,
-): void {
-  useBusEvent(name, (event) => {
-    const node = getNode()
-    if (node && !node.contains(event.target as Node)) handler(event)
-  })
-}
-
 /** Keeps an event from everybody who would hear it later. */
 export function stopEvent<E extends BusEvent>(event: E): E {
   event.stopPropagation()
@@ -116,13 +89,7 @@ export function stopEvent<E extends BusEvent>(event: E): E {
 const stopping = <Name extends BusEventName>(...names: Name[]) =>
   Object.fromEntries(names.map((name) => [name, stopEvent])) as Record<Name, typeof stopEvent>
 
-/** Spread over an element's props, these tables keep its events to itself. @public */
-export const STOP_POINTER_EVENTS = stopping(
-  ...(['onClick', 'onDoubleClick', 'onMouseDown', 'onMouseUp'] as const),
-  ...(['onTouchStart', 'onTouchEnd', 'onPointerDown', 'onPointerUp'] as const),
-)
-/** @public */
-export const STOP_KEY_EVENTS = stopping('onKeyDown', 'onKeyUp', 'onKeyPress')
+/** Spread over an element's props, this keeps its events to itself. */
 export const STOP_DRAG_EVENTS = stopping(
   ...(['onMouseUp', 'onMouseMove', 'onMouseDown'] as const),
   ...(['onTouchEnd', 'onTouchMove', 'onTouchStart'] as const),
@@ -138,13 +105,6 @@ export function useMountedRef(): RefObject<boolean> {
     }
   }, [])
   return mounted
-}
-
-/** @public */
-export function withMountedRef<P, Name extends string>(
-  name: Name,
-): Enhancer<P, With<P, Record<Name, RefObject<boolean>>>> {
-  return (props) => withFields(props, { [name]: useMountedRef() })
 }
 
 const NAVIGATION_KEYS = ['Tab', 'ArrowLeft', 'ArrowRight', 'ArrowUp', 'ArrowDown']
@@ -168,11 +128,6 @@ export function useKeyFocus({ mounted, setIsFocus, onFocus }: KeyFocusProps) {
     }
     onFocus?.(event)
   }
-}
-
-/** @public */
-export function withKeyFocus<P extends KeyFocusProps>(): Enhancer<P, P> {
-  return (props) => ({ ...props, onFocus: useKeyFocus(props) })
 }
 
 const KIT_ROOT_EVENTS = [

@@ -9,7 +9,6 @@ import {
 } from 'react'
 import { useLatestRef } from '@/core/hooks/values'
 import { cx } from '../style/class-names'
-import { type Enhancer, type FromProps, withFields } from '../style/enhancer'
 import './classic-progress.css'
 
 interface Range {
@@ -91,17 +90,6 @@ function useSmoothValue(value: number, options: SmoothOptions = {}): number {
   }, [value, duration, latest])
   return shown
 }
-
-/** @public */
-export const withSmoothValue =
-  <P extends Record<Name, number>, Name extends string>(
-    name: Name,
-    options: FromProps<P, SmoothOptions> = {},
-  ): Enhancer<P, P> =>
-  (props) =>
-    withFields(props, {
-      [name]: useSmoothValue(props[name], typeof options === 'function' ? options(props) : options),
-    }) as unknown as P
 
 /** A whole circle would begin where it ends, and so draw nothing. */
 const NEARLY_ALL = 0.9999

@@ -121,16 +121,3 @@ export function resolveStyleProps<Name extends string>(
   }
   return { isResponsive: state.isResponsive, sideStyleProps, styles }
 }
-
-/** Merges the styles of the utilities whose conditions hold into the target. @public */
-export function applyUtilityClasses(
-  target: object,
-  classes: string,
-  props: object,
-  context: StyleEngineContext,
-  flags: { isResponsive: boolean },
-): void {
-  const state: Resolving = { props, context, isResponsive: flags.isResponsive }
-  resolveUtilities(target as Target, classes, state)
-  flags.isResponsive = state.isResponsive
-}

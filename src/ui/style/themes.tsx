@@ -1,9 +1,7 @@
 import { type ComponentProps, type CSSProperties, type ReactNode, useEffect } from 'react'
 import { DEVICE_BREAKPOINTS } from '@/core/platform/screen-breakpoints'
 import { cx } from './class-names'
-import { StyleProvider, useTheme } from './engine'
-import type { Enhancer, With } from './enhancer'
-import { withFields } from './enhancer'
+import { StyleProvider } from './engine'
 import type { EngineConfiguration, ThemeName } from './style-values'
 import { SHARED_COLORS, THEME_COLORS } from './token-table'
 import { createStyleTokens, SIZE_SCALE, type StyleTokens, UTILITY_CLASS_MAP } from './tokens'
@@ -249,10 +247,3 @@ function ThemeRegion({ mode, children }: Mode & { children?: ReactNode }) {
 
 /** Puts a theme in force for what is inside, whatever the theme around it. */
 export const ThemeStyleProvider = Object.assign(ThemeRegion, { Root: RootStyleProvider })
-
-/** @public */
-export function withThemeProp<P, Name extends string>(
-  key: Name,
-): Enhancer<P, With<P, Record<Name, ThemeName | undefined>>> {
-  return (props) => withFields(props, { [key]: useTheme() })
-}

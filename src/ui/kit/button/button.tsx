@@ -63,17 +63,3 @@ export function Button({ as = 'button', asChild, disabled, inert, loading, onCli
   } as InteractiveProps<'button'>
   return <Interactive as={resolveSlotComponent({ asChild, fallbackComp: as })} {...props} />
 }
-
-interface ButtonCompatProps extends Omit<ButtonProps, 'as'> {
-  component?: ElementType
-  onPress?: ClickHandler
-}
-
-/** A `Button` for callers that say `component` and `onPress`. @public */
-export function ButtonCompat({ component, onClick, onPress, ...rest }: ButtonCompatProps) {
-  const click: ClickHandler = (event) => {
-    onClick?.(event)
-    return onPress?.(event)
-  }
-  return <Button {...rest} as={component} onClick={click} />
-}

@@ -6,9 +6,8 @@ import { ConfirmDiscardData, Submit } from './submit'
 /**
  * A form's state: values, touched fields, errors and sending. Screens wrap the fields in `form.AppForm` and a `FormRoot`
  * and draw each with `form.AppField`.
- * @public
  */
-export const { useAppForm, withForm } = createFormHook({
+export const { useAppForm } = createFormHook({
   fieldContext,
   formContext,
   fieldComponents: { LabelField, LabelInputField, FieldErrors },

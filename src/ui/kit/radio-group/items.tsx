@@ -92,11 +92,3 @@ export function Item({ component = 'div', innerRef, isActive, value, ...rest }: 
 
   return createElement(component, { ...rest, ref: useMergedRefs(ref, innerRef) })
 }
-
-function Container({ children, ...rest }: ComponentProps<'div'>) {
-  const { provide } = useItemRegistry({})
-  return <div {...rest}>{provide(children)}</div>
-}
-
-/** @public */
-export const Items = Object.assign(Container, { Item })

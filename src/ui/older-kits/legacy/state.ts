@@ -1,7 +1,6 @@
 import { useEffect, useReducer, useRef, useState } from 'react'
-import { callIfFunction, isPromise, useStableCallback } from '@/core/hooks/callbacks'
+import { callIfFunction } from '@/core/hooks/callbacks'
 import { type BooleanSetter, booleanSetter } from '@/core/hooks/state'
-import { type Enhancer, type FromProps, type With, withFields } from '../../style/enhancer'
 
 /** A boolean setter that tells whether it changed anything. */
 export type TellingSetter = ((next: boolean | ((current: boolean) => boolean)) => boolean) & BooleanSetter
@@ -29,43 +28,6 @@ export function useBooleanState(initial = false): [boolean, TellingSetter] {
   return [value, setter]
 }
 
-/** @public */
-export const withBooleanState =
-  <P, Name extends string, SetterName extends string>(
-    name: Name,
-    setterName: SetterName,
-    initial: FromProps<P, boolean> = false,
-  ): Enhancer<P, With<P, Record<Name, boolean> & Record<SetterName, TellingSetter>>> =>
-  (props) => {
-    const [value, setter] = useBooleanState(callIfFunction(initial, props))
-    return withFields(props, { [name]: value, [setterName]: setter })
-  }
-
-interface LoadingOptions {
-  loading?: boolean | undefined
-  onLoadingChange?: ((loading: boolean) => void) | undefined
-}
-
-/** Loading while the caller says so, or while a promise is pending. */
-function useLoading({ loading = false, onLoadingChange }: LoadingOptions) {
-  const [isPending, setPending] = useBooleanState()
-  const setLoading = useStableCallback((next: boolean) => {
-    if (setPending(next)) onLoadingChange?.(next)
-  })
-  const setLoadingFromPromise = useStableCallback((result: unknown): unknown => {
-    if (!isPromise(result)) return result
-    setLoading(true)
-    return result.finally(() => setLoading(false))
-  })
-  return { loading: loading || isPending, setLoading, setLoadingFromPromise }
-}
-
-/** @public */
-export const withLoading =
-  <P extends LoadingOptions>(): Enhancer<P, With<P, ReturnType<typeof useLoading>>> =>
-  (props) =>
-    withFields(props, useLoading(props))
-
 /** Names the props whose change is to be held back. */
 type FindChanges<P> = (props: P, previous: Partial<P>) => { [Name in keyof P]?: unknown }
 
@@ -90,9 +52,3 @@ export function useDelayedState<P extends object>(props: P, findChanges: FindCha
   }, [held, delay, memory])
   return held ? { ...props, ...held } : props
 }
-
-/** @public */
-export const withDelayedState =
-  <P extends object>(findChanges: FindChanges<P>, delay: FromProps<P, number>): Enhancer<P, P> =>
-  (props) =>
-    useDelayedState(props, findChanges, callIfFunction(delay, props))
