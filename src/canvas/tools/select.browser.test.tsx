@@ -172,3 +172,21 @@ test('what is pasted lands at the pointer, on the page that has come under it si
   const box = annotationsBoundingBox(markupsOf(next))
   expect(box && rectCenter(box)).toMatchObject({ x: expect.closeTo(200, 0), y: expect.closeTo(300, 0) })
 })
+
+test('markups are copied also after a value was typed: the browser goes on to name that field', async () => {
+  const { pageId: id } = SAMPLE_PAGE
+  setPage({ id, index: 0, order: 0, dimensions: pageDimensionsFromCrop([0, 800, 600, 0], 0) })
+  open()
+  await drag([[51, 650]], { duration: 50 })
+  const field = document.body.appendChild(document.createElement('input'))
+  const copy = () => {
+    const clipboardData = new DataTransfer()
+    field.dispatchEvent(new ClipboardEvent('copy', { clipboardData, bubbles: true }))
+    return clipboardData.types
+  }
+  field.focus()
+  expect(copy()).toEqual([])
+  field.blur()
+  expect(copy()).toEqual(['text/html'])
+  field.remove()
+})

@@ -9,7 +9,6 @@ import { pathToString, pointsToPath } from '@/core/geometry/path-commands'
 import type { PagePoint } from '@/core/geometry/points'
 import { makeRect, rectCorners } from '@/core/geometry/rectangles'
 import { useDocumentEvent } from '@/core/hooks/effects'
-import { isTextEntryTarget } from '@/core/keyboard/streams'
 import { dispatch, getState, useStoreSelector } from '@/core/store/access'
 import type { PageKey } from '@/core/values/document-keys'
 import { canvasBookSelectionClearAll, hasAnySelection } from '@/documents/annotations/selection'
@@ -116,21 +115,20 @@ function stepBack(
 
 function useClipboard({ page, viewport, surface, interaction }: PageTool): void {
   const { pageId, pageIndex, dimensions, canMarkup, viewportIndex } = page
-  const isForPage = (event: ClipboardEvent) => !isTextEntryTarget(event)
-
-  const isForSelection = (event: ClipboardEvent) =>
-    isForPage(event) && interaction.state.markups.selection.length > 0 && !hasDocumentTextSelection()
+  // The event itself comes from the field where something was typed last, also after that was left.
+  const isForSelection = () =>
+    isForCanvas() && interaction.state.markups.selection.length > 0 && !hasDocumentTextSelection()
   const selected = interaction.state.markups.changedSelectedAnnotations
 
   useDocumentEvent('copy', (event) => {
-    if (isForSelection(event)) dispatch(copySelectionToClipboard(pageId, [], selected, event)).catch(reportError)
+    if (isForSelection()) dispatch(copySelectionToClipboard(pageId, [], selected, event)).catch(reportError)
   })
   useDocumentEvent('cut', (event) => {
-    if (isForSelection(event)) dispatch(cutSelectionToClipboard(pageId, [], selected, event)).catch(reportError)
+    if (isForSelection()) dispatch(cutSelectionToClipboard(pageId, [], selected, event)).catch(reportError)
   })
 
   useDocumentEvent('paste', (event) => {
-    if (!canMarkup || !isForPage(event)) return
+    if (!canMarkup || !isForCanvas()) return
     const pointer = surface.pointerNow()
     const pointedPage = pageIndexAt(pointer?.target ?? null)
     const paste = (at: PagePoint) => dispatch(pasteAnnotationsAction(pageId, at, event)).catch(reportError)
