@@ -80,7 +80,10 @@ export function HyperlinkTool(page: PageToolProps) {
           const area = snapValueOf(drawn)
           if (!area) creation.setCreation(null)
           else if (choice) finishChoice(area, choice)
-          else setLink(area)
+          else {
+            used.interaction.transform.setSnapping(null)
+            setLink(area)
+          }
         },
         // A link goes on waiting for its area while two fingers move the view.
         cancel: () => creation.setCreation(null),
