@@ -142,4 +142,19 @@ describe('a document on the screen', () => {
     expect(onError).toHaveBeenCalledWith(expect.objectContaining({ type: 'sourceNotFound' }))
     root.unmount()
   })
+
+  it('stays without a connection, though some of its pages can’t be fetched', async () => {
+    vi.spyOn(globalThis, 'fetch').mockRejectedValue(new TypeError('Failed to fetch'))
+    const key = newDocument({ isCloud: true, apv: 3, hasRemoteResources: true })
+    const page = (index: number, id: string) => ({ id, index, resourceReference: { id, pageNumber: 1 }, dimensions })
+    setDocumentPages(documentId, [page(0, 'fetched later'), page(1, 'on this device')])
+    await keep('on this device', 200)
+    const onError = vi.fn()
+    const { handle, root } = await show(key, onError)
+    const late = expect(widthOf(handle, 0)).rejects.toMatchObject({ type: 'noConnection' })
+    expect(await widthOf(handle, 1)).toBe(200)
+    await late
+    expect(onError).not.toHaveBeenCalled()
+    root.unmount()
+  })
 })

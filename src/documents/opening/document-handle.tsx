@@ -106,13 +106,30 @@ function createDocumentHandle({ documentKey, resourceId, isDataHeld }: CreationO
   let restoring = firstRestore.promise
   let errorHandler: ErrorHandler | null = null
   const getDocument = () => getDocumentById(id)(getState())
+  /** Those that were asked for until one was open */
+  const firstFiles: Promise<unknown>[] = []
+  let isPartOpen = false
+
+  /** Without a connection, only the pages are missing whose files aren't on this device yet. */
+  async function isOfPagesAlone(failure: unknown): Promise<boolean> {
+    if (!(failure instanceof OpenFailure) || failure.type !== 'noConnection') return false
+    if (isPartOpen) return true
+    return Promise.any(firstFiles).then(
+      () => true,
+      () => false,
+    )
+  }
 
   async function open(key: string, resourceReference?: PageResourceReference): Promise<EngineDocumentRef> {
     const context = { documentKey, document: getDocument(), resourceId: resourceId ?? key, resourceReference }
+    const opening = pdfDataCache.get(key, context)
+    if (!isPartOpen) firstFiles.push(opening)
     try {
-      return await pdfDataCache.get(key, context)
+      const file = await opening
+      isPartOpen = true
+      return file
     } catch (failure) {
-      if (!errorHandler) throw failure
+      if (!errorHandler || (await isOfPagesAlone(failure))) throw failure
       errorHandler(failure)
       if (failure instanceof OpenFailure && (failure.type === 'invalidPDF' || failure.type === 'unknownIssue')) {
         const message = `pdfDataManager: ${failure.type} ${failure.cause}`

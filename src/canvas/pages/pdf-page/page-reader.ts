@@ -1,5 +1,5 @@
 import { reportErrorOnce } from '@/core/diagnostics/crash-reporting'
-import { CancelledError } from '@/core/errors'
+import { CancelledError, isConnectionFailure } from '@/core/errors'
 import { getState } from '@/core/store/access'
 import { isVolatileDocumentKey } from '@/core/values/document-keys'
 import { getDocumentById } from '@/documents/store/documents-slice'
@@ -18,7 +18,7 @@ import {
 import type { PageView } from './page-view'
 
 const report = (work: PageWork) => (failure: unknown) => {
-  if (!CancelledError.is(failure)) reportErrorOnce(`page ${work}`, failure)
+  if (!CancelledError.is(failure) && !isConnectionFailure(failure)) reportErrorOnce(`page ${work}`, failure)
 }
 
 /** Has the text and the markups of a page read from the file when somebody stays there. */

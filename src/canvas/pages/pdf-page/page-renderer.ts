@@ -1,5 +1,5 @@
 import { reportErrorOnce } from '@/core/diagnostics/crash-reporting'
-import { CancelledError } from '@/core/errors'
+import { CancelledError, isConnectionFailure } from '@/core/errors'
 import { type EdgeRect, inflateRectSides, rectDiagonal } from '@/core/geometry/rectangles'
 import { decodeImageUrl } from '@/core/images/load'
 import { sdkDrawPage, sdkRasterizePage } from '@/documents/worker/pdf-worker-client'
@@ -37,6 +37,9 @@ const LOADING_SIZE = 26
 /** With more pages in view than this, those around it are not drawn in full: they are small, and many. */
 const MOST_PAGES_FOR_PRELOADING = 12
 
+/** After which a page is asked for again whose file could not be fetched */
+const TRY_AGAIN_MS = 2000
+
 type PageDrawing<T> = (...input: Parameters<typeof sdkDrawPage>) => Promise<T>
 
 /** Keeps the pictures of one page as good as the view needs them, and asks for no more than that. */
@@ -54,6 +57,8 @@ export class PageRenderer {
   #scales: RasterScales = { low: 0, high: 0 }
   /** Runs while the view moves. */
   #restTimer: ReturnType<typeof setTimeout> | undefined
+  /** Runs while the page's file can't be fetched. */
+  #retryTimer: ReturnType<typeof setTimeout> | undefined
   readonly #aim = new SharpAim()
   readonly #reader = new PageReader()
   #sharp: SharpPicture | null = null
@@ -130,6 +135,7 @@ export class PageRenderer {
     this.#shownAnnotations = undefined
     clearTimeout(this.#restTimer)
     this.#restTimer = undefined
+    clearTimeout(this.#retryTimer)
     rasterTaskQueue.cancel(this)
     for (const name of ['low', 'high'] as const) this.#hold(name, null)
     this.#pictures.clear()
@@ -240,10 +246,17 @@ export class PageRenderer {
   #enqueue({ pageKey }: PageView, work: PageWork, task: RasterWork): void {
     rasterTaskQueue.schedule(this, rasterTaskKey(pageKey, work), task).catch((failure) => {
       if (CancelledError.is(failure)) return
+      if (isConnectionFailure(failure)) return this.#tryAgain()
       reportErrorOnce(`page ${work}`, failure)
       if (this.#pictures.isEmpty) this.#pictures.showFailure()
       else if (this.#isPart) this.#pictures.showLoading(null)
     })
+  }
+
+  /** Once for all work that has failed, each piece as often as it was asked for. */
+  #tryAgain(): void {
+    clearTimeout(this.#retryTimer)
+    this.#retryTimer = setTimeout(this.onIdle, TRY_AGAIN_MS)
   }
 
   async #draw<T>(draw: PageDrawing<T>, view: PageView, scale: number, part?: EdgeRect): Promise<T> {
