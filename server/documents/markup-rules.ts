@@ -104,7 +104,7 @@ export function carryOut(situation: Situation, sender: Sender, pageId: string, c
 
   if (commandType === 'AddAnnot') {
     if (known) return stored && stored.authorId === userId ? done(command) : refuse('AnnotId-Conflict')
-    if (!pages.has(pageId)) return refuse('PageId-NotFound', { error: 'the page was deleted' })
+    if (!pages.has(pageId)) return refuse('NotFound')
     // Who moves others' markups from page to page adds them in their names.
     const authorId = isAdmin && privateTo === null && command.userId ? command.userId : userId
     return settle({ pageId, id: annotId, revision: 1, authorId, layerId: layer, privateTo, record: annotation })

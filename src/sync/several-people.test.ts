@@ -133,6 +133,21 @@ test('what was written into a text box without a connection stays, though somebo
     await expect.poll(() => Object.values(app.onPage())).toMatchObject([{ content: 'Door, 90 cm wide', revision: 1 }])
 })
 
+test('whoever has drawn on a page that somebody else has deleted meanwhile is told so', async () => {
+  const pageKey = await shareDocument()
+  const ben = await openTab(new SimulatedBrowser(), 'ben', pageKey)
+  const told = vi.fn()
+  await ben.do(async () => (await import('@/core/storage/tell-user')).setErrorDisplay(told))
+  ben.tab.isOnline = false
+  await ben.do(({ add }) => add())
+  const deletion = { CommandType: 'DeletePage', PageId: pageKey.pageId, CurrentRevision: 1 }
+  await personOf('ann')('POST', `/api/v1/documents/${pageKey.documentId}/pages`, { commands: [deletion] })
+  ben.tab.isOnline = true
+  await allSent([ben])
+  await vi.waitFor(() => expect(told).toHaveBeenCalled())
+  expect(told.mock.calls).toEqual([[expect.stringContaining('was deleted meanwhile'), expect.anything()]])
+})
+
 const roleRoute = (documentId: string) => `/api/v1/documents/${documentId}/users/${idOf('ben')}`
 
 test.each([
