@@ -7,7 +7,6 @@ import { setWholeState } from '@/core/store/store'
 import { getSignatures } from '@/sync/signatures'
 import { ShownDialogs } from '@/ui/kit/dialog/shown-dialog'
 import { mount } from '@/ui/kit/mount'
-import { realInput } from '@/ui/kit/real-input'
 import { openNewSignature } from './new-signature-dialog'
 
 const initialState = getState()
@@ -24,14 +23,22 @@ beforeEach(async () => {
 
 const pad = page.getByRole('application')
 
-/** Two lines, one above the other */
+/** Two lines, one above the other. The second begins before the first has its outline. */
 async function draw(): Promise<void> {
   const { left, top } = pad.element().getBoundingClientRect()
+  const fire = (type: string, x: number, y: number) =>
+    pad
+      .element()
+      .querySelector('[data-playground] rect')
+      ?.dispatchEvent(
+        new PointerEvent(type, { bubbles: true, pointerId: 1, clientX: left + x, clientY: top + y, pressure: 0.5 }),
+      )
   for (const y of [50, 150]) {
-    await realInput.pen('down', [left + 50, top + y])
-    for (let x = 60; x <= 250; x += 10) await realInput.pen('move', [left + x, top + y])
-    await realInput.pen('up', [left + 250, top + y])
+    fire('pointerdown', 50, y)
+    for (let x = 60; x <= 250; x += 10) fire('pointermove', x, y)
+    fire('pointerup', 250, y)
   }
+  await expect.poll(() => pad.element().querySelectorAll('path').length).toBe(2)
 }
 
 test('what was drawn stays in view when the device is turned, and is as before when that is turned back', async () => {

@@ -41,7 +41,8 @@ interface PenProps {
 
 interface SignaturePadProps extends PenProps, PadSize {
   readonly drawing: Drawing
-  readonly onDraw: (drawing: Drawing) => void
+  /** The next stroke may begin before the last one has its outline, so each is added to whatever is there by then. */
+  readonly onDraw: (add: (before: Drawing) => Drawing) => void
   /** Drawn over the pad; what would be in the way goes while a stroke is drawn. */
   readonly renderDrawing?: (isDrawing: boolean) => ReactNode
   readonly className?: string
@@ -117,7 +118,12 @@ export function SignaturePad(props: SignaturePadProps) {
           ))}
           <PadPen
             dimensions={dimensions}
-            onStroke={(outline) => onDraw({ strokes: [...strokes, outline], pad: { width, height } })}
+            onStroke={(outline) =>
+              onDraw((before) => ({
+                strokes: [...strokesOn(before, { width, height }), outline],
+                pad: { width, height },
+              }))
+            }
             onDrawing={setIsDrawing}
             {...pen}
           />

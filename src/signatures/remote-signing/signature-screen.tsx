@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react'
+import { type Dispatch, type SetStateAction, useEffect, useRef, useState } from 'react'
 import { useResizeObserverRef } from '@/core/hooks/elements'
 import { getHistory } from '@/core/navigation/browser-history'
 import { toApiAnnotation } from '@/sync/server-annotations/annotation-records'
@@ -90,7 +90,7 @@ function SignatureForm({ isEmpty, onSwap, onSubmit }: FormProps) {
 
 interface FullPadProps {
   readonly drawing: Drawing
-  readonly setDrawing: (drawing: Drawing) => void
+  readonly setDrawing: Dispatch<SetStateAction<Drawing>>
   readonly hasToolsBelow: boolean
 }
 
