@@ -44,9 +44,10 @@ export const PageTile = memo(function PageTile(props: TileProps) {
           <PageThumbnail documentKey={documentKey} page={page} width={page.dimensions.width * scale} />
         </div>
         {!isMultiBookDocumentKey(documentKey) && (
-          // It has the colour of the panel, and takes the whole corner of the page away.
+          // It has the colour of the panel, and takes the whole corner of the page away, with a pixel for rounding: the page
+          // grows under the pointer.
           <span
-            className="absolute top-0 right-0 flex items-center justify-center rounded-bl-md bg-back-100 font-medium tabular-nums text-fore-100"
+            className="absolute -top-px -right-px flex items-center justify-center rounded-bl-md bg-back-100 font-medium tabular-nums text-fore-100"
             style={{
               fontSize: size + 8,
               height: size + 16,
