@@ -1,14 +1,12 @@
-import { type ReactNode, useRef } from 'react'
-import { HISTORY_COMMANDS } from '@/canvas/viewer/viewer-commands'
-import { useCommandKeys } from '@/ui/commands/command-keys'
+import type { ReactNode } from 'react'
 import { ColoredIcon } from '@/ui/icons/colored-icon'
 import type { IconDefinition } from '@/ui/icons/icon-definitions'
 import { IconButton } from '@/ui/kit/button/icon-button'
 import { takeFocusForKeys } from '@/ui/kit/key-focus'
 import { Popover } from '@/ui/kit/popover'
 import { PropertyLayout } from '@/ui/kit/property-panel'
+import { useHistoryKeys } from './history-keys'
 import { useSelectionMenu } from './menu/menu-context'
-import { useSelectionData } from './selection-data'
 
 /** How the windows and menus of the bar hang from it: they never lie over the selection. */
 export const BAR_WINDOW = {
@@ -17,8 +15,6 @@ export const BAR_WINDOW = {
   avoidCollisions: true,
   updatePositionStrategy: 'always',
 } as const
-
-const HISTORY = Object.values(HISTORY_COMMANDS)
 
 interface BarWindowProps {
   readonly label: string
@@ -30,14 +26,6 @@ interface BarWindowProps {
   readonly width?: number
   readonly onEscape?: () => void
   readonly children: ReactNode
-}
-
-/** What is changed in an open window can be taken back at once. */
-function HistoryKeys() {
-  const home = useRef<HTMLSpanElement>(null)
-  const { containerDocumentKey: documentKey } = useSelectionData().data
-  useCommandKeys(HISTORY, { documentKey }, { capture: false, home })
-  return <span ref={home} hidden />
 }
 
 /** A button of the bar that opens a small window */
@@ -58,8 +46,8 @@ export function BarWindow({ label, isNamed = false, icon, color, width = 260, on
         style={{ width: `min(${width}px, calc(100vw - 16px))` }}
         onOpenAutoFocus={isNamed ? undefined : takeFocusForKeys}
         onEscapeKeyDown={onEscape}
+        onKeyDown={useHistoryKeys()}
       >
-        <HistoryKeys />
         <PropertyLayout variant="popover">{children}</PropertyLayout>
         <Popover.Arrow />
       </Popover.Content>

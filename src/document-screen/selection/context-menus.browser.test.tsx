@@ -129,6 +129,18 @@ test('a note is kept when the user goes on elsewhere, and not when its window is
   await vi.waitFor(() => expect(markups()).toMatchObject([{ content: 'New' }]))
 })
 
+test('a colour is taken back with the window of all colours still open', async () => {
+  await open([box('a', 100, { stroke: '#0066D4' })], ['a'])
+  await page.getByRole('button', { name: 'Stroke' }).click()
+  await page.getByRole('button', { name: 'More colors' }).click()
+  const other = page.getByRole('radiogroup', { name: 'Colors 1' }).getByRole('radio').last()
+  await other.click()
+  await vi.waitFor(() => expect(markups()).not.toMatchObject([{ stroke: '#0066D4' }]))
+  await userEvent.keyboard('{Control>}z{/Control}')
+  await vi.waitFor(() => expect(markups()).toMatchObject([{ stroke: '#0066D4' }]))
+  await expect.element(other).toBeVisible()
+})
+
 test('a menu opens for a selection with a damaged markup', async () => {
   const damaged = { ...box('damaged', 100), type: 'length', geometry: 'nonsense' } as unknown as AnnotationRecord
   const log = vi.spyOn(console, 'error').mockImplementation(() => {})

@@ -6,6 +6,7 @@ import { getFunctionMessage, translate } from '@/ui/messages/lookup'
 import { PropertySourceProvider } from '../tool-properties/property-source'
 import { SubjectField } from '../tool-properties/subject-editor'
 import { ExpansionButton } from './expansion-button'
+import { useHistoryKeys } from './history-keys'
 import { pinSelectionPanel, useIsSelectionPanelPinned } from './menu-state'
 import { PinButton } from './pin-button'
 import { isSelectionMenuShown, useSelectionData } from './selection-data'
@@ -65,7 +66,7 @@ function Sections() {
         settings={settings}
         updateSettings={([, section = ''], isOpen) => void setSelectionMenuSectionOpen(section, isOpen)}
       >
-        <PropertyPanelBase className="overflow-y-auto overscroll-contain px-4 pb-4">
+        <PropertyPanelBase onKeyDown={useHistoryKeys()} className="overflow-y-auto overscroll-contain px-4 pb-4">
           {PANEL_SECTIONS.filter(({ isShown }) => isShown(properties, data)).map(({ key, label, Content }) => (
             <PropertySection key={key} label={label} collapsible defaultOpen settingsKey={['properties', key]}>
               <Content />

@@ -72,7 +72,12 @@ export function SelectedColors() {
             className="size-[21px] cursor-pointer rounded-sm border border-fore-500 hover:ring-2 hover:ring-fore-400 data-[state=open]:ring-2 data-[state=open]:ring-fore-200 pointer-coarse:size-8"
             style={{ backgroundColor: color }}
           />
-          <Popover.Content align="start" sideOffset={8}>
+          <Popover.Content
+            align="start"
+            sideOffset={8}
+            // The next colour replaces the last one here, so that can't be taken back meanwhile.
+            onKeyDown={(event) => event.stopPropagation()}
+          >
             <ColorPickerMenu color={color} onChange={recolor} onCancel={takeBack} />
           </Popover.Content>
         </Popover.Root>

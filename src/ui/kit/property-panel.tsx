@@ -16,16 +16,10 @@ import { cx } from '../style/class-names'
 // The frames of every property editor: of the tool in hand, and of the selection.
 
 /** The frame of a whole panel */
-export function PropertyPanelBase({
-  children,
-  className,
-  style,
-  ref,
-}: Pick<ComponentProps<'div'>, 'children' | 'className' | 'style' | 'ref'>) {
+export function PropertyPanelBase({ children, className, ...rest }: ComponentProps<'div'>) {
   return (
     <div
-      ref={ref}
-      style={style}
+      {...rest}
       // Rings around what is chosen need some room above and below.
       className={cx('-my-1 flex min-w-0 flex-auto flex-col gap-3 overflow-x-hidden py-1', className)}
     >
