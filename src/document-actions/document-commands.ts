@@ -48,14 +48,19 @@ const countedLabel =
   (_state, { documentIds }) =>
     `!${verb} ${pluralize('document', documentIds.length)}`
 
+/** One after the other: what can't be uploaded doesn't keep the rest from it. */
 async function uploadDocuments(
   documents: readonly DocumentRecord[],
   onUploaded?: (document: DocumentRecord) => void,
 ): Promise<void> {
   const { uploadDocumentToCloud } = await loadPart(() => import('@/sync/local-documents'))
+  const failures: unknown[] = []
   for (const document of documents) {
-    await uploadDocumentToCloud({ document, onUploadSuccess: () => onUploaded?.(document) })
+    await uploadDocumentToCloud({ document, onUploadSuccess: () => onUploaded?.(document) }).catch((failure) =>
+      failures.push(failure),
+    )
   }
+  if (failures.length > 0) throw failures[0]
 }
 
 const explainUpload: DocumentCommand['explainFailure'] = (context, failure) => {
