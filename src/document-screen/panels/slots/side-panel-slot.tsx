@@ -88,7 +88,7 @@ export function SidePanelSlot({ name, documentKey }: SlotProps) {
       )}
       {panelId && (isOpen || collapsed) && (
         <div
-          className={cx('absolute', isCard ? '' : ANCHOR[name])}
+          className={cx('absolute', !isCard && ANCHOR[name], collapsed && 'bg-back-100')}
           style={{ [axisOf(name)]: collapsed ? '100%' : pixelSize, ...(isCard && cardPlace) }}
         >
           <SlotEdge slot={name} panelId={panelId} />
