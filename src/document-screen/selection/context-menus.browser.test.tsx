@@ -129,6 +129,17 @@ test('a note is kept when the user goes on elsewhere, and not when its window is
   await vi.waitFor(() => expect(markups()).toMatchObject([{ content: 'New' }]))
 })
 
+test('the arrows walk along the bar, past its lines', async () => {
+  await open([box('a', 100)], ['a'])
+  const button = (name: string) => page.getByRole('button', { name, exact: true })
+  await expect.element(button('Line style')).toBeVisible()
+  button('Line style').element().focus()
+  await userEvent.keyboard('{ArrowRight}')
+  await expect.element(button('Duplicate')).toHaveFocus()
+  await userEvent.keyboard('{ArrowLeft}{ArrowLeft}')
+  await expect.element(button('Fill')).toHaveFocus()
+})
+
 test('a colour is taken back with the window of all colours still open', async () => {
   await open([box('a', 100, { stroke: '#0066D4' })], ['a'])
   await page.getByRole('button', { name: 'Stroke' }).click()

@@ -1,4 +1,4 @@
-import { type ReactNode, type RefObject, useEffect, useMemo, useRef } from 'react'
+import { type KeyboardEvent, type ReactNode, type RefObject, useEffect, useMemo, useRef } from 'react'
 import { createPortal } from 'react-dom'
 import { useViewport } from '@/canvas/viewport/viewport-context'
 import type { ViewportInstance } from '@/canvas/viewport/viewport-instance'
@@ -19,6 +19,16 @@ import { useMenuPosition } from './menu-position'
 
 const FLOATING_BAR =
   'flex h-9 w-max items-center gap-0.5 rounded-lg border border-fore-500 bg-back-100 px-1 text-fore-100 shadow-md'
+
+/** For whoever has come to the bar by the keys, the arrows walk along it. After a click, they move the selection. */
+function walkAlong(event: KeyboardEvent<HTMLElement>): void {
+  const step = { ArrowLeft: -1, ArrowRight: 1 }[event.key]
+  const buttons = [...event.currentTarget.querySelectorAll('button')]
+  const place = buttons.findIndex((button) => button === event.target && button.matches(':focus-visible'))
+  if (!step || place < 0) return
+  event.preventDefault()
+  buttons[place + step]?.focus()
+}
 
 const onDone = () => {
   if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
@@ -98,6 +108,7 @@ function MenuOfSelection({
             data-selection-menu="docked"
             role="toolbar"
             aria-label="Selection"
+            onKeyDown={walkAlong}
             // What opens at the end of the bar finds it.
             className={cx('relative', FLOATING_BAR)}
           >
@@ -110,6 +121,7 @@ function MenuOfSelection({
             ref={bar}
             role="toolbar"
             aria-label="Selection"
+            onKeyDown={walkAlong}
             data-selection-menu="insitu"
             className={cx(
               theme,
