@@ -171,15 +171,20 @@ describe('an export', () => {
     ])
   })
 
-  it('says which markups the file lacks', async () => {
+  it('says which markups the file lacks, until one has them all', async () => {
     const told = vi.fn()
-    setErrorDisplay(told)
+    const takenBack = vi.fn()
+    setErrorDisplay(told, takenBack)
     vi.spyOn(console, 'error').mockReturnValue()
     await exportDocumentAs(handle, 'application/pdf', { annotations: [[rectangle()], [rectangle()]] })
     expect(told).not.toHaveBeenCalled()
     const withoutPicture = rectangle({ type: 'image' })
     await exportDocumentAs(handle, 'application/pdf', { annotations: [[rectangle()], [withoutPicture, rectangle()]] })
-    expect(told.mock.calls).toEqual([[expect.stringMatching(/^1 markup on page 2 of .* could not be written/)]])
+    const about = expect.any(String)
+    expect(told.mock.calls).toEqual([[expect.stringMatching(/^1 markup on page 2 of .* could not be written/), about]])
+    takenBack.mockClear()
+    await exportDocumentAs(handle, 'application/pdf', { annotations: [[rectangle()], [rectangle()]] })
+    expect(takenBack.mock.calls).toEqual([[told.mock.calls[0]?.[1]]])
   })
 
   it('leaves nothing open when it fails on the way', async () => {

@@ -4,7 +4,7 @@ import { createDeferred } from '@/core/async/calls'
 import { BadInputError, UnexpectedError } from '@/core/errors'
 import { isImageMimeType, PDF_MIME_TYPE } from '@/core/files/file-types'
 import { encodeImage } from '@/core/images/encode'
-import { tellUser } from '@/core/storage/tell-user'
+import { tellSuccess, tellUser } from '@/core/storage/tell-user'
 import { getState } from '@/core/store/access'
 import { pluralize } from '@/core/values/text'
 import type {
@@ -213,13 +213,18 @@ const MOST_NAMED_PAGES = 5
 
 /** The file is made all the same: one damaged markup must not keep the user from all others. */
 function tellMissingMarkups(id: string | undefined, counts: ReadonlyMap<number, number>): void {
-  if (counts.size === 0) return
+  const about = `markups missing in a file of ${id}`
+  if (counts.size === 0) {
+    tellSuccess(about)
+    return
+  }
   const { title = 'the document' } = getDocumentById(id)(getState()) ?? {}
   const count = [...counts.values()].reduce((sum, onPage) => sum + onPage)
   const named = [...counts.keys()].slice(0, MOST_NAMED_PAGES).map((index) => index + 1)
   const pages = `${pluralize('page', counts.size)} ${named.join(', ')}${counts.size > named.length ? ' …' : ''}`
   tellUser(
     `${count} ${pluralize('markup', count)} on ${pages} of "${title}" could not be written into the file. The document still has ${count === 1 ? 'it' : 'them'}: try again when you are online.`,
+    about,
   )
 }
 
