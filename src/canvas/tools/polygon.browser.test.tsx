@@ -132,6 +132,25 @@ test('a finger sets points, with taps and by drags, and ends with a tap on the f
   await vi.waitFor(() => expect(markups()).toMatchObject([{ type: 'area' }]))
 })
 
+test('a finger that keeps a shape clicks on nothing that appears in place of the button', async () => {
+  open('polygon')
+  for (const at of [A, B, C]) {
+    await realInput.tap(at)
+    await wait(30)
+  }
+  const clicked: number[] = []
+  const hear = ({ clientX }: MouseEvent) => clicked.push(clientX)
+  document.addEventListener('click', hear)
+  const { left, top, width } = find('[aria-label="Confirm"]').getBoundingClientRect()
+  await realInput.tap([left + width / 2, top + width / 2])
+  await vi.waitFor(() => expect(markups()).toHaveLength(1))
+  const beside = 600
+  await realInput.tap([beside, 500])
+  await vi.waitFor(() => expect(clicked).toContain(beside))
+  expect(clicked).toEqual([beside])
+  document.removeEventListener('click', hear)
+})
+
 test('buttons above the shape keep it or give it up, also on a turned page', async () => {
   open('polygon', 1)
   await click(A, B, C)

@@ -42,6 +42,15 @@ export interface GripperProps {
 
 const degrees = (direction: DisplayPoint) => (vectorAngle(direction) * 180) / Math.PI
 
+/**
+ * Browsers click once more where a finger was lifted, at whatever lies there by then: "Confirm" would press the bar of the
+ * selection that it makes. The handle itself is gone by that time, so only its own listener still hears the finger.
+ */
+function keepFromClicking({ pointerType, currentTarget }: ReactPointerEvent<SVGGElement>): void {
+  if (pointerType !== 'touch') return
+  currentTarget.addEventListener('touchend', (event) => event.preventDefault(), { once: true, passive: false })
+}
+
 /** A handle of the same size at every zoom */
 export function Gripper({
   label,
@@ -68,6 +77,7 @@ export function Gripper({
   const press = (event: ReactPointerEvent<SVGGElement>) => {
     // Neither the frame below nor the tool may begin anything with it.
     event.stopPropagation()
+    keepFromClicking(event)
     // With a second finger, the hand zooms.
     const isSecondFinger = event.pointerType === 'touch' && !event.isPrimary
     if (event.button !== 0 || isSecondFinger) return
