@@ -105,6 +105,12 @@ test.each([
   },
 )
 
+test('two panels over the pages lie beside each other', async () => {
+  layout.openPanel({ slot: 'left', panelId: 'layers' })
+  layout.openPanel({ slot: 'bottom', panelId: 'annotationsHistory' })
+  await vi.waitFor(() => expect(find('[data-panel-container=bottom]').getBoundingClientRect().left).toBe(340))
+})
+
 test('a panel goes to another side by its menu, and two share a slot', async () => {
   layout.openPanel({ slot: 'left', panelId: 'annotationsHistory', pinned: true })
   await page.getByRole('button', { name: 'Panel settings' }).click()

@@ -6,7 +6,7 @@ import { ClassicTransition } from '@/ui/kit/transition/transition'
 import { cx } from '@/ui/style/class-names'
 import { FLOATING_GRID_GAP } from '../../chrome-metrics'
 import { useFloatingCardInsets } from '../floating-card'
-import { useCanvasGrid } from '../grid/canvas-layout'
+import { useCanvasGrid, useCoveredWidth } from '../grid/canvas-layout'
 import { axisOf } from '../grid/slot-sizes'
 import { canvasPanelLayoutStore, type SlotName } from '../panel-layout'
 import { splitOf, usePanelRegistry } from '../panel-registry'
@@ -53,7 +53,10 @@ export function SidePanelSlot({ name, documentKey }: SlotProps) {
 
   // On a phone, the bar below the pages has no room to move its parts aside.
   const overlay = isMobile && name !== 'bottom' ? { ...OVERLAY[name], gridRow: '1 / 3' } : OVERLAY[name]
-  const dockedPlace = pinned || collapsed ? { gridArea: name } : overlay
+  // The list at the bottom would hide the end of what lies at the left.
+  const beside = useCoveredWidth()
+  const marginLeft = name === 'bottom' && !isMobile ? beside : 0
+  const dockedPlace = pinned || collapsed ? { gridArea: name } : { ...overlay, marginLeft }
   const cardPlace = {
     top: FLOATING_GRID_GAP + insets.top,
     right: FLOATING_GRID_GAP + insets.right,
