@@ -1,6 +1,7 @@
 import { type RawBuilder, type Selectable, sql } from 'kysely'
 import { visibleTo } from '../access/access'
 import type { Queries } from '../database/database'
+import { readRows } from '../database/portions'
 import type { Tables } from '../database/tables'
 
 type MarkupRow = Selectable<Tables['markups']>
@@ -12,8 +13,6 @@ interface Place {
 }
 
 const MOST_MARKUPS = 2000
-/** Of an answer, or a part of one: markups may be long, and some hundred of the longest would fill the memory. */
-const MOST_BYTES = 8 * 2 ** 20
 
 interface Question {
   readonly documentId: string
@@ -22,23 +21,16 @@ interface Question {
   readonly after?: Place | undefined
 }
 
-/**
- * The next markups that somebody may see, in their order. `next` is where to go on. How long one is takes time to find
- * out, so that only those are measured which aren't too many by the room that they take in the database.
- */
+/** The next markups that somebody may see, in their order. `next` is where to go on. */
 export async function readPortion(db: Queries, { documentId, userId, which, after }: Question) {
-  const before = (size: RawBuilder<unknown>) =>
-    sql`sum(${size}) over (order by page_id, id rows unbounded preceding) - ${size}`
-  const { rows } = await sql<MarkupRow & { is_last: boolean }>`
-    with near as (
-      select *, ${before(sql`pg_column_size(record)`)} as packed, lead(id) over (order by page_id, id) is null as is_last
-      from markups where document_id = ${documentId} and ${visibleTo(userId)} and ${which}
-        and (page_id, id) > (${after?.page_id ?? ''}, ${after?.id ?? ''})
-      order by page_id, id limit ${MOST_MARKUPS}
-    ), measured as (
-      select *, ${before(sql`octet_length(record::text)`)} as bytes from near where packed < ${MOST_BYTES / 2}
-    )
-    select * from measured where bytes < ${MOST_BYTES} order by page_id, id`.execute(db)
+  const rows = await readRows<MarkupRow>(db, {
+    columns: sql`measured.*`,
+    rows: sql`markups where document_id = ${documentId} and ${visibleTo(userId)} and ${which}
+      and (page_id, id) > (${after?.page_id ?? ''}, ${after?.id ?? ''})`,
+    order: sql`page_id, id`,
+    long: sql`record`,
+    most: MOST_MARKUPS,
+  })
   const last = rows.at(-1)
   return { rows, next: last && !last.is_last ? last : undefined }
 }

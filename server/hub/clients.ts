@@ -16,6 +16,7 @@ interface Stream {
 export interface Client extends Viewer, Receiver {
   readonly sessionId: string
   readonly connection: HubConnection
+  tell(target: string, message: object): void
   readonly documents: Set<string>
   readonly streams: Set<Stream>
 }

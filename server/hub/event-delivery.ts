@@ -1,10 +1,13 @@
+import { sql } from 'kysely'
 import { uniqueValues } from '@/core/values/lists'
 import type { Database } from '../database/database'
+import { readRows } from '../database/portions'
 import type { Audience } from '../database/tables'
+import { writeEvent } from './messages'
 
 export interface Receiver {
   readonly userId: string
-  tell(target: string, message: object): void
+  pass(bytes: Buffer): void
 }
 
 interface Audiences {
@@ -18,6 +21,27 @@ interface Audiences {
 }
 
 const ENDS_ACCESS = new Set(['Delete', 'PermanentlyDeleted', 'ShareRemoved', 'AccessRevoked'])
+
+interface EventRow {
+  readonly number: number
+  readonly target: string
+  readonly audience: Audience
+  /** As JSON */
+  readonly payload: string
+  readonly action: string | null
+  readonly document_id: string | null
+}
+
+/** What is read at once goes out at once, to everybody: somebody may change a thousand long markups in one step. */
+const readEvents = (db: Database, channel: string, after: number) =>
+  readRows<EventRow>(db, {
+    columns: sql`number, target, audience, payload::text, payload->>'actionPerformed' as action,
+      payload->>'documentId' as document_id`,
+    rows: sql`events where channel = ${channel} and number > ${after}`,
+    order: sql`number`,
+    long: sql`payload`,
+    most: 5000,
+  })
 
 /** Passes on what was written into the table of events, in its order. A notice only says where to look. */
 export function createDelivery(db: Database, audiences: Audiences) {
@@ -44,20 +68,17 @@ export function createDelivery(db: Database, audiences: Audiences) {
   }
 
   async function deliver(channel: string, first: number): Promise<void> {
-    const after = passed.get(channel) ?? first - 1
-    const events = await db
-      .selectFrom('events')
-      .select(['number', 'target', 'audience', 'payload'])
-      .where('channel', '=', channel)
-      .where('number', '>', after)
-      .orderBy('number')
-      .limit(5000)
-      .execute()
-    for (const { number, target, audience, payload } of events) {
-      for (const receiver of await receiversOf(channel, audience)) receiver.tell(target, { payload })
-      passed.set(channel, number)
-      if (ENDS_ACCESS.has(String(payload.actionPerformed)))
-        await audiences.accessChanged(String(payload.documentId ?? channel))
+    let after = passed.get(channel) ?? first - 1
+    for (let isLast = false; !isLast; ) {
+      const events = await readEvents(db, channel, after)
+      for (const { number, target, audience, payload, action, document_id } of events) {
+        const bytes = writeEvent(target, payload)
+        for (const receiver of await receiversOf(channel, audience)) receiver.pass(bytes)
+        after = number
+        passed.set(channel, number)
+        if (ENDS_ACCESS.has(action ?? '')) await audiences.accessChanged(document_id ?? channel)
+      }
+      isLast = events.at(-1)?.is_last ?? true
     }
     // Without listeners, the next notice says by itself where to begin.
     if ([...audiences.listeners(channel)].length === 0) passed.delete(channel)

@@ -138,6 +138,21 @@ it('keeps strangers out, and puts out who loses access', async () => {
     .toContain('Forbidden')
 })
 
+it('tells of long markups, however many come at once', async () => {
+  const place = await upload(ann)
+  const { connection, heard } = await connect(ann)
+  await connection.invoke('DocumentListenStart', place.id, 'anybody')
+  const ids = Array.from({ length: 40 }, newId)
+  const commands = ids.map((annotationId) => ({
+    ...{ id: newId(), commandType: 'AddAnnot', page: 1, annotId: annotationId, userId: '' },
+    annotation: { annotationId, text: 'x'.repeat(10 ** 6) },
+  }))
+  await ann('POST', `/api/v1/documents/${place.id}/data/${place.page}/annotations?apv=2`, { commands })
+  await expect
+    .poll(() => heard.flatMap(({ pageAnnotation }) => (pageAnnotation as { annotId: string })?.annotId ?? []))
+    .toEqual(ids)
+})
+
 it('tells all windows of an account of its changes', async () => {
   const [first, second] = [await connect(ann), await connect(ann)]
   await ann('POST', '/identity/api/v2/profile', { company: 'Acme' })

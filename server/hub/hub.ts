@@ -40,7 +40,7 @@ export function createHub(db: Database, settings: Settings, databaseUrl: string)
   const door = createDoor(settings, HUB, (socket, ticket) =>
     openConnection(socket, (connection) => {
       const { userId, sessionId, connectionId } = ticket
-      const person = { userId, sessionId, connectionId, connection, tell: connection.tell }
+      const person = { userId, sessionId, connectionId, connection, tell: connection.tell, pass: connection.pass }
       const client: Client = { ...person, documents: new Set(), streams: new Set() }
       clients.add(client)
       return handlersFor(hub, client)

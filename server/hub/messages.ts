@@ -48,21 +48,33 @@ export function parseMessage(text: string): Message | undefined {
 export const answerHandshake = (socket: WebSocket, { protocol }: Message): void =>
   socket.send((protocol === 'json' ? '{}' : '{"error":"Only JSON is spoken here."}') + END)
 
+const write = (message: Message): Buffer => Buffer.from(JSON.stringify(message) + END)
+
+/** An event as clients get it, written once for all of them. Its payload comes as JSON from the database. */
+export const writeEvent = (target: string, payload: string): Buffer =>
+  Buffer.from(`{"type":${KINDS.invocation},"target":"${target}","arguments":[{"payload":${payload}}]}${END}`)
+
 const MOST_WAITING = 16 * 2 ** 20
+/** Longer ones leave alone: all connections then share the same bytes. */
+const LONG = 2 ** 16
 
 /** What comes in one moment leaves together. */
 export function createOutbox(socket: WebSocket) {
-  let waiting: string[] = []
+  let waiting: Buffer[] = []
+  const send = (bytes: Buffer) => socket.send(bytes, { binary: false })
   const flush = () => {
-    if (waiting.length > 0) socket.send(waiting.join(''))
+    if (waiting.length > 0) send(Buffer.concat(waiting))
     waiting = []
   }
-  return {
-    flush,
-    write(message: Message) {
-      if (socket.bufferedAmount > MOST_WAITING) socket.terminate()
-      if (waiting.length === 0) setTimeout(flush, 10)
-      waiting.push(JSON.stringify(message) + END)
-    },
+  const pass = (bytes: Buffer) => {
+    // Whoever can't take so much comes back, and fetches in portions what has changed.
+    if (socket.bufferedAmount + bytes.byteLength > MOST_WAITING) return socket.terminate()
+    if (bytes.byteLength > LONG) {
+      flush()
+      return send(bytes)
+    }
+    if (waiting.length === 0) setTimeout(flush, 10)
+    waiting.push(bytes)
   }
+  return { flush, pass, write: (message: Message) => pass(write(message)) }
 }

@@ -6,8 +6,15 @@ import { type Hub, join } from './presence'
 vi.mock('../access/access')
 
 function connected(connectionId: string): Client {
-  const connection = { tell: vi.fn(), ask: vi.fn(), end: vi.fn() }
-  const person = { userId: connectionId, sessionId: '', connectionId, connection, tell: connection.tell }
+  const connection = { tell: vi.fn(), pass: vi.fn(), ask: vi.fn(), end: vi.fn() }
+  const person = {
+    userId: connectionId,
+    sessionId: '',
+    connectionId,
+    connection,
+    tell: connection.tell,
+    pass: connection.pass,
+  }
   return { ...person, documents: new Set(), streams: new Set() }
 }
 

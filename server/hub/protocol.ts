@@ -27,6 +27,8 @@ export interface Handlers {
 export interface HubConnection {
   /** Calls a method of the client. */
   tell(target: string, message: object): void
+  /** Passes on what is written already. */
+  pass(bytes: Buffer): void
   /** Calls one for its answer; nothing when none comes. */
   ask(target: string, message: object): Promise<unknown>
   end(): void
@@ -137,10 +139,11 @@ function reasonOf(failure: unknown): CallFailure {
 
 /** One client, from its handshake on */
 export function openConnection(socket: WebSocket, handlersOf: (connection: HubConnection) => Handlers): HubConnection {
-  const { write, flush } = createOutbox(socket)
+  const { write, pass, flush } = createOutbox(socket)
   const [questions, incoming, outgoing] = [createQuestions(write), createIncomingStreams(), createOutgoingStreams()]
   const connection: HubConnection = {
     ask: questions.ask,
+    pass,
     tell: (target, message) => write({ type: KINDS.invocation, target, arguments: [message] }),
     end() {
       write({ type: KINDS.close })

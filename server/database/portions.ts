@@ -1,0 +1,33 @@
+import { type RawBuilder, sql } from 'kysely'
+import type { Queries } from './database'
+
+const MOST_BYTES = 8 * 2 ** 20
+
+interface Question {
+  readonly columns: RawBuilder<unknown>
+  /** Behind "from" */
+  readonly rows: RawBuilder<unknown>
+  readonly order: RawBuilder<unknown>
+  /** The column that may be long */
+  readonly long: RawBuilder<unknown>
+  readonly most: number
+}
+
+/**
+ * The next rows in their order, at least one: some hundred of the longest would fill the memory. How long one is takes
+ * time to find out, so that only those are measured which aren't too many by the room that they take in the database.
+ */
+export async function readRows<Row>(db: Queries, question: Question) {
+  const { columns, order, long, most } = question
+  const before = (size: RawBuilder<unknown>) =>
+    sql`sum(${size}) over (order by ${order} rows unbounded preceding) - ${size}`
+  const { rows } = await sql<Row & { readonly is_last: boolean }>`
+    with near as (
+      select *, ${before(sql`pg_column_size(${long})`)} as packed, lead(1) over (order by ${order}) is null as is_last
+      from ${question.rows} order by ${order} limit ${most}
+    ), measured as (
+      select *, ${before(sql`octet_length(${long}::text)`)} as bytes from near where packed < ${MOST_BYTES / 2}
+    )
+    select ${columns}, is_last from measured where bytes < ${MOST_BYTES} order by ${order}`.execute(db)
+  return rows
+}
