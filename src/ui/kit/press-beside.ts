@@ -18,6 +18,7 @@ const BELONGS = [
   // They have moved aside, and would move back under the finger.
   '[data-utility-bar]',
   '[data-floating-slot]',
+  '[data-selection-menu]',
   '[data-panel-container]',
 ].join()
 

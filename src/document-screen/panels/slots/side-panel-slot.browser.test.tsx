@@ -25,7 +25,7 @@ const FURNITURE = {
   mobileFooterHeight: 0,
 }
 const documentKey = { documentId: 'plan' }
-const undo = vi.fn()
+const press = vi.fn()
 
 beforeEach(async () => {
   await page.viewport(1200, 700)
@@ -33,9 +33,18 @@ beforeEach(async () => {
   layout.setPanelSize({ panelId: 'layers', size: { width: 340 } })
   mount(
     <CanvasGrid panelRegistry={PANELS} isMobile={false} furniture={FURNITURE}>
-      <CanvasGridArea name="canvas" />
+      <CanvasGridArea name="canvas">
+        <button
+          type="button"
+          data-selection-menu=""
+          className="pointer-events-auto absolute top-0 right-0"
+          onClick={press}
+        >
+          Duplicate
+        </button>
+      </CanvasGridArea>
       <CanvasGridArea name="utility">
-        <button type="button" data-utility-bar="" className="size-full" onClick={undo}>
+        <button type="button" data-utility-bar="" className="size-full" onClick={press}>
           Undo
         </button>
       </CanvasGridArea>
@@ -93,15 +102,16 @@ test.each([
   ['left', 'layers', 'Layers'],
   ['bottom', 'annotationsHistory', 'Annotation History'],
 ] as const)(
-  'the bar below the pages can be used while a panel at the %s lies over them',
+  'the bars below the pages and beside a selection can be used while a panel at the %s lies over the pages',
   async (slot, panelId, label) => {
     layout.openPanel({ slot, panelId })
     await vi.waitFor(() => expect(isOpen(label)).toBe(true))
-    undo.mockClear()
+    press.mockClear()
     await page
       .getByRole('button', { name: 'Undo' })
       .click({ position: slot === 'left' ? { x: 1100, y: 10 } : { x: 9, y: 9 } })
-    expect([undo.mock.calls.length, isOpen(label)]).toEqual([1, true])
+    await page.getByRole('button', { name: 'Duplicate' }).click()
+    expect([press.mock.calls.length, isOpen(label)]).toEqual([2, true])
   },
 )
 
