@@ -22,14 +22,19 @@ const BELONGS = [
   '[data-panel-container]',
 ].join()
 
-/** Closes what is open by a press beside it, before anything else hears of that press. */
+/** What floats over the pages may move when a panel closes. */
+const MOVES = '[data-floating-grid]'
+
+/** Closes what is open by a press beside it, before anything else hears of that press; if need be, once that is let go. */
 export function usePressBeside(element: RefObject<Element | null>, close: (() => void) | undefined): void {
   useAnnotationBlock(close !== undefined)
   useDocumentEvent(
     'pointerdown',
     ({ target }) => {
       if (!close || !element.current || !(target instanceof Element)) return
-      if (!element.current.contains(target) && !target.closest(BELONGS)) close()
+      if (element.current.contains(target) || target.closest(BELONGS)) return
+      if (target.closest(MOVES)) document.addEventListener('pointerup', close, { once: true })
+      else close()
     },
     { capture: true },
   )

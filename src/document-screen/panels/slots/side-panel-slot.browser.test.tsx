@@ -42,6 +42,9 @@ beforeEach(async () => {
         >
           Duplicate
         </button>
+        <button type="button" data-floating-grid="" className="pointer-events-auto w-40 self-end" onClick={press}>
+          Pen
+        </button>
       </CanvasGridArea>
       <CanvasGridArea name="utility">
         <button type="button" data-utility-bar="" className="size-full" onClick={press}>
@@ -114,6 +117,16 @@ test.each([
     expect([press.mock.calls.length, isOpen(label)]).toEqual([2, true])
   },
 )
+
+test('a favourite tool is chosen before the panel over the pages closes, for the tools move then', async () => {
+  layout.openPanel({ slot: 'bottom', panelId: 'annotationsHistory' })
+  await vi.waitFor(() => expect(isOpen('Annotation History')).toBe(true))
+  press.mockClear()
+  await realInput.mouse('down', [1100, 50])
+  expect(isOpen('Annotation History')).toBe(true)
+  await realInput.mouse('up', [1100, 50])
+  await vi.waitFor(() => expect([press.mock.calls.length, isOpen('Annotation History')]).toEqual([1, false]))
+})
 
 test('two panels over the pages lie beside each other', async () => {
   layout.openPanel({ slot: 'left', panelId: 'layers' })
