@@ -1,5 +1,6 @@
 import { once } from 'node:events'
 import { request } from 'node:http'
+import { sql } from 'kysely'
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
 import { newId } from '@/core/values/ids'
 import { ONE_PAGE, pageOf, post, share, upload } from './testing/documents'
@@ -269,6 +270,19 @@ it('keeps what belongs to an account', async () => {
   const [first] = (await again('GET', '/api/v1/users/me/toolbars')).body.toolbars
   await again('PUT', `/api/v1/users/me/toolbars/${first.id}/tools`, [{ Id: '1' }])
   expect((await ann('GET', `/api/v1/users/me/toolbars/${first.id}`)).body.toolbars[0].tools).toEqual([{ Id: '1' }])
+})
+
+it('says that the disk is full, which is no fault of what was sent', async () => {
+  const steps = [
+    `create function no_room() returns trigger language plpgsql as 'begin raise disk_full; end'`,
+    'create trigger no_room before insert on markups execute function no_room()',
+  ]
+  const place = await upload(ann)
+  for (const step of steps) await sql.raw(step).execute(server.db)
+  const add = () => post(ann, place, 'AddAnnot', { annotationId: newId() })
+  expect(await add()).toBe(507)
+  await sql`drop function no_room cascade`.execute(server.db)
+  expect(await add()).toMatchObject({ isSuccess: true })
 })
 
 it('refuses an upload once all of it has come, for many clients don’t listen before', async () => {

@@ -1,7 +1,7 @@
 import { hasFields, isText } from '@/core/values/checks'
 import { TookTooLong } from '../files/worker-pool'
 import { type Call, forAccounts, forEverybody, type Routes } from '../http/call'
-import { ApiFailure, invalid } from '../http/failures'
+import { ApiFailure, invalid, isNoRoom } from '../http/failures'
 import { createLimit } from '../http/limits'
 import { readData, receiveUpload } from '../http/uploads'
 
@@ -26,7 +26,7 @@ async function convert(call: Call, person: string): Promise<Response> {
       const { bytes, type } = await converter.convert(path, from, to, person)
       return new Response(new Uint8Array(bytes), { headers: { 'Content-Type': type } })
     } catch (failure) {
-      if (failure instanceof ApiFailure) throw failure
+      if (failure instanceof ApiFailure || isNoRoom(failure)) throw failure
       console.error('A conversion failed:', (failure as Error).message)
       const errorMessage =
         failure instanceof TookTooLong ? `${failure.message} Trying again may help.` : 'It could not be read.'

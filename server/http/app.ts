@@ -5,7 +5,7 @@ import { requireAccess } from '../access/access'
 import { isUnstorable } from '../database/database'
 import type { Call, Caller, Route, Routes, Services } from './call'
 import { clientAddress } from './client-address'
-import { ApiFailure, forbidden, invalid, notFound } from './failures'
+import { ApiFailure, forbidden, invalid, isNoRoom, notFound } from './failures'
 import { forgetBody } from './large-bodies'
 
 type Bindings = { Bindings: HttpBindings }
@@ -48,6 +48,11 @@ function describeFailure(failure: unknown, incoming: Readable): Response {
   if (failure === incoming.errored) return invalid('The request is incomplete.').toResponse()
   // Sent again, it would fail again.
   if (isUnstorable(failure)) return invalid('The request holds what can’t be kept.').toResponse()
+  if (isNoRoom(failure)) {
+    console.error('The disk is full:', (failure as Error).message)
+    const errorMessage = 'The server has no room left. Tell whoever runs it, and try again later.'
+    return new ApiFailure(507, { errorMessage }).toResponse()
+  }
   // What went wrong inside is nobody else's business.
   console.error(failure)
   return Response.json({ errors: [] }, { status: 500 })

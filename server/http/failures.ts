@@ -5,7 +5,7 @@ interface ApiError {
   readonly customState?: object
 }
 
-type Status = 400 | 401 | 403 | 404 | 409 | 413 | 422 | 429 | 503
+type Status = 400 | 401 | 403 | 404 | 409 | 413 | 422 | 429 | 503 | 507
 
 /** An answer that says what was wrong. Whoever throws it has decided what the caller may know. */
 export class ApiFailure extends Error {
@@ -30,3 +30,9 @@ export class ApiFailure extends Error {
 export const invalid = (errorMessage: string, more: ApiError = {}) => new ApiFailure(400, { errorMessage, ...more })
 export const notFound = (error: ApiError = {}) => new ApiFailure(404, error)
 export const forbidden = () => new ApiFailure(403)
+
+/** Of a full disk, as the system and the database say it */
+const NO_ROOM = ['ENOSPC', 'EDQUOT', '53100']
+
+/** Whether there was no room on a disk: it isn't the fault of what was sent. */
+export const isNoRoom = (failure: unknown): boolean => NO_ROOM.includes(String((failure as { code?: unknown })?.code))
