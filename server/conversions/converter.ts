@@ -46,6 +46,9 @@ const isWhole = (before: PdfSummary, after: PdfSummary) =>
   before.length === after.length &&
   before.every((page, index) => isSameSize(page, after[index]) && (page.isBlank || !after[index]?.isBlank))
 
+/** For all steps together: somebody else may wait for their turn. */
+const LONGEST = 120_000
+
 /** Smaller letters, until each page has room on one */
 const SCALES = [1, 0.95, 0.88, 0.8]
 
@@ -64,25 +67,27 @@ export async function createConverter(reader: PdfReader) {
   const has = { ...(await foundPrograms), drawings: false, nothing: true }
   const inTurn = createFairQueue({ most: 2, share: 1 })
 
-  async function toPdf(folder: string, file: string): Promise<string> {
-    await runOffice(folder, file, 'pdf', await findReader(join(folder, 'files', file)))
+  async function toPdf(folder: string, file: string, signal: AbortSignal): Promise<string> {
+    await runOffice(folder, file, 'pdf', signal, await findReader(join(folder, 'files', file)))
     const made = join(folder, 'files', 'source.pdf')
     if ((await reader.summarize(made)).length === 0) throw new Error('Nothing came out.')
     return made
   }
 
-  async function toOffice(folder: string, source: string, to: string): Promise<string> {
+  async function toOffice(folder: string, source: string, to: string, signal: AbortSignal): Promise<string> {
+    const begun = Date.now()
     const filter = to === 'rtf' ? 'rtf:Rich Text Format' : 'docx:MS Word 2007 XML'
     const [before, made] = [await reader.summarize(source), join(folder, 'files', `text.${to}`)]
     for (const scale of SCALES) {
       await writeFile(join(folder, 'files', 'text.fodt'), await reader.writeOffice(source, scale))
-      await runOffice(folder, 'text.fodt', filter)
+      await runOffice(folder, 'text.fodt', filter, signal)
       if (to === 'rtf') await dropOldPictures(made)
-      await runOffice(folder, `text.${to}`, 'pdf')
+      await runOffice(folder, `text.${to}`, 'pdf', signal)
       const after = await reader.summarize(join(folder, 'files', 'text.pdf'))
       if (after.length < before.length || (after[0]?.isBlank && !before[0]?.isBlank))
         throw new Error('Pages are missing.')
-      if (after.length === before.length) break
+      // Another try takes as long as this one, and a page more is better than nothing.
+      if (after.length === before.length || Date.now() - begun > LONGEST / 2) break
     }
     return made
   }
@@ -94,10 +99,10 @@ export async function createConverter(reader: PdfReader) {
     return made
   }
 
-  async function fromPdf(folder: string, source: string, to: string): Promise<string | Buffer> {
+  async function fromPdf(folder: string, source: string, to: string, signal: AbortSignal): Promise<string | Buffer> {
     await reader.checkOpening(source)
     if (to === 'pdfa') return toArchive(folder, source)
-    if (to !== 'txt' && to !== 'html') return toOffice(folder, source, to)
+    if (to !== 'txt' && to !== 'html') return toOffice(folder, source, to, signal)
     const text = await reader.write(source, to)
     if (to === 'txt' && !text.trim()) throw new ApiFailure(422, { errorMessage: 'It holds no text, only pictures.' })
     return Buffer.from(text)
@@ -114,7 +119,8 @@ export async function createConverter(reader: PdfReader) {
           const name = `source.${from === 'word' ? 'doc' : from}`
           const source = join(folder, 'files', name)
           await copyFile(path, source)
-          const made = to === 'pdf' ? await toPdf(folder, name) : await fromPdf(folder, source, to)
+          const signal = AbortSignal.timeout(LONGEST)
+          const made = await (to === 'pdf' ? toPdf(folder, name, signal) : fromPdf(folder, source, to, signal))
           return typeof made === 'string' ? readFile(made) : made
         })
       return { bytes: await inTurn(person, work), type: FROM_PDF[to]?.type ?? PDF }

@@ -48,7 +48,7 @@ export const foundPrograms: Promise<Readonly<Record<Program, boolean>>> = Promis
 ]).then(([office, ghostscript]) => ({ office, ghostscript }))
 
 /** Of a file in the folder, in the same place with the new ending */
-export const runOffice = (folder: string, file: string, filter: string, reader?: string) =>
+export const runOffice = (folder: string, file: string, filter: string, signal: AbortSignal, reader?: string) =>
   runShutIn(
     folder,
     [
@@ -63,6 +63,7 @@ export const runOffice = (folder: string, file: string, filter: string, reader?:
       file,
     ],
     PATIENCE,
+    signal,
   )
 
 /** What a reader of an archive knows the colours by */
