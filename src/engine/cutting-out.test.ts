@@ -30,7 +30,7 @@ it('keeps what is seen in the region, and nothing of what lies around it', async
             /OC /L BDC q 80 0 0 80 40 130 cm /Im Do Q EMC
             q 1 0 0 1 0 -15 cm /Fm Do Q`,
           entries:
-            '/Resources<</Font<</F1 3 0 R>>/XObject<</Im 1000 0 R/Fm 1001 0 R>>/Properties<</L 1002 0 R>>>>/Annots[1003 0 R 1004 0 R]',
+            '/Resources<</Font<</F1 3 0 R>>/XObject<</Im 1000 0 R/Fm 1001 0 R>>/Properties<</L 1002 0 R>>>>/Annots[1003 0 R 1004 0 R 1005 0 R]',
         },
       ],
       {
@@ -44,6 +44,7 @@ it('keeps what is seen in the region, and nothing of what lies around it', async
           1002: '<</Type/OCG/Name(Layer)>>',
           1003: `<<${note}/Contents(Inside)/Rect[100 190 110 195]>>`,
           1004: `<<${note}/Contents(Outside)/Rect[0 0 20 20]>>`,
+          1005: `<<${note}/Contents(On the edge)/Rect[116 184 200 200]>>`,
         },
       },
     ),

@@ -1,9 +1,9 @@
 import { inflateRect, type PageBox, pageBoxToRect, rectsOverlap } from '@/core/geometry/rectangles'
 import { EngineDocument } from './document'
 import { refinePictures } from './edge-pictures'
+import { drawBareAnnotations } from './generated-appearances'
 import type { Pdfium } from './loader'
-import type { PdfDictionary } from './objects/values'
-import { type EnginePage, normalAppearance } from './page'
+import type { EnginePage } from './page'
 import { readPageCharacters } from './page-characters'
 import { PdfiumCopy } from './pdfium-copy'
 import { shareClips } from './shared-clips'
@@ -68,16 +68,15 @@ function takeOut(pdfium: Pdfium, page: number, { areas, letters }: ReturnType<ty
 }
 
 /** Markups on the edge become part of the drawing, of which the rest can go. */
-function cutAnnotations(page: EnginePage, box: PageBox): void {
+async function cutAnnotations(page: EnginePage, box: PageBox): Promise<void> {
   const placed = page.annotations.flatMap((annotation) => {
     const [x1 = 0, y1 = 0, x2 = 0, y2 = 0] = annotation.numbers('Rect') ?? []
     const rect = { left: Math.min(x1, x2), top: Math.max(y1, y2), right: Math.max(x1, x2), bottom: Math.min(y1, y2) }
     return overlaps(rect, box) ? [{ annotation, isWhole: contains(box, rect) }] : []
   })
   page.annotations = placed.map(({ annotation }) => annotation)
-  // Whoever shows a form field draws it, where the file doesn't.
-  const isDrawn = (annotation: PdfDictionary) => normalAppearance(annotation) !== undefined
-  page.flatten(placed.flatMap(({ annotation, isWhole }) => (isWhole || !isDrawn(annotation) ? [] : [annotation])))
+  await drawBareAnnotations(page)
+  page.flatten(page.annotations.filter((_, index) => !placed[index]?.isWhole))
 }
 
 /** A document of its own that has a region of a page, and nothing of what lies around it. */
@@ -85,7 +84,7 @@ export async function cutOut(page: EnginePage, box: PageBox): Promise<EngineDocu
   const extract = await page.document.extractPage(page)
   const whole = extract.page(0)
   for (const key of ['Thumb', 'PieceInfo', 'Metadata', 'StructParents']) whole.dictionary.remove(key)
-  cutAnnotations(whole, box)
+  await cutAnnotations(whole, box)
   // PDFium takes out one thing at a time, each from a list of all.
   const { left, top, right, bottom } = dropUnseenPaths(whole, inflateRect(pageBoxToRect(box), OVERHANG))
   await refinePictures(whole, pageBoxToRect(box))
