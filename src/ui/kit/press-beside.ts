@@ -1,4 +1,4 @@
-import type { RefObject } from 'react'
+import { type RefObject, useRef } from 'react'
 import { useDocumentEvent } from '@/core/hooks/effects'
 import { useAnnotationBlock } from './annotation-blocks'
 
@@ -28,14 +28,20 @@ const MOVES = '[data-floating-grid]'
 /** Closes what is open by a press beside it, before anything else hears of that press; if need be, once that is let go. */
 export function usePressBeside(element: RefObject<Element | null>, close: (() => void) | undefined): void {
   useAnnotationBlock(close !== undefined)
-  useDocumentEvent(
-    'pointerdown',
-    ({ target }) => {
-      if (!close || !element.current || !(target instanceof Element)) return
-      if (element.current.contains(target) || target.closest(BELONGS)) return
-      if (target.closest(MOVES)) document.addEventListener('pointerup', close, { once: true })
-      else close()
-    },
-    { capture: true },
-  )
+  const isWaiting = useRef(false)
+  const press = ({ target }: Event) => {
+    isWaiting.current = false
+    if (!close || !element.current || !(target instanceof Element)) return
+    if (element.current.contains(target) || target.closest(BELONGS)) return
+    if (target.closest(MOVES)) isWaiting.current = true
+    else close()
+  }
+  const release = () => {
+    if (isWaiting.current) close?.()
+    isWaiting.current = false
+  }
+  const options = { capture: true }
+  useDocumentEvent('pointerdown', press, options)
+  useDocumentEvent('pointerup', release, options)
+  useDocumentEvent('pointercancel', release, options)
 }
