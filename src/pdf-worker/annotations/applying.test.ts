@@ -77,14 +77,14 @@ it.each<[string, EngineAnnotationInput[] | null, ApplyAnnotationsOptions, string
 })
 
 it('never takes off what is no markup here', async () => {
-  const kinds = ['Widget', 'FileAttachment', 'Stamp', 'Stamp/IT/StampSnapshot/AP<</N 1000 0 R>>', 'Square']
+  const kinds = ['Widget', 'FileAttachment', 'Stamp', 'Stamp/IT/StampSnapshot/AP<</N 1000 0 R>>', 'Square', 'Polygon']
   const annotations = kinds.map((kind, index) => `<</Type/Annot/Subtype/${kind}/Rect[0 0 9 9]/NM(${index})>>`)
   const document = await EngineDocument.open(
     samplePdf([{ entries: `/Annots[${annotations.join('')}]` }], {
       objects: { 1000: ['/Type/XObject/Subtype/Form/BBox[0 0 9 9]', ''] },
     }),
   )
-  expect((await apply([], {}, null, document)).names).toBe('012')
+  expect((await apply([], {}, null, document)).names).toBe('0125')
 })
 
 it('tells annotations apart that share a name', async () => {

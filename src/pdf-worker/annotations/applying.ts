@@ -5,7 +5,7 @@ import type { EnginePage } from '@/engine/page'
 import type { ApplyAnnotationsOptions, EngineAnnotationInput, LayerRenderOptions } from '../contract'
 import { annotationsById } from '../pdf-objects'
 import { type AnnotationGroups, registerGroupMember, writeGroupNesting } from './groups'
-import { isPdfSubtype, setAnnotationFlag } from './keys'
+import { isPdfSubtype, type PdfSubtype, setAnnotationFlag } from './keys'
 import { readPdfAnnotation } from './reading'
 import { prepareTextMeasurement } from './text-drawing'
 import { toRecord, writePdfAnnotation } from './writing'
@@ -92,11 +92,20 @@ async function writeRecordToPage(context: Context, record: EngineAnnotationInput
   place(context, annotation, record)
 }
 
+/** Where a shape runs, and by how many numbers at least: without them, it can be seen, but is no markup here. */
+const PLACES: Partial<Readonly<Record<PdfSubtype, readonly [key: string, least: number]>>> = {
+  Line: ['L', 4],
+  Polygon: ['Vertices', 6],
+  PolyLine: ['Vertices', 4],
+}
+
 /** Form fields, files, other programs' stamps: they are no markups here, so no list of markups could name them. */
 async function withoutCounterpart(page: EnginePage): Promise<PdfDictionary[]> {
   const kept = page.annotations.map(async (annotation) => {
     const subtype = annotation.name('Subtype')
     if (!isPdfSubtype(subtype)) return subtype === 'Popup' ? [] : annotation
+    const [place = '', least = 0] = PLACES[subtype] ?? []
+    if ((annotation.list(place)?.length ?? 0) < least) return annotation
     // Only some of these can be read.
     const isDoubtful = subtype === 'Stamp' || subtype === 'Link'
     return isDoubtful && !(await readPdfAnnotation(page.document, annotation, page.index)) ? annotation : []
