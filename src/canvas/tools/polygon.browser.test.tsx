@@ -93,8 +93,12 @@ test.each<[string, () => unknown]>([
   await click(C, D)
   await takeBack()
   await vi.waitFor(() => expect([vertices(), markups()]).toEqual([3, []]))
+  const enter = vi.fn(({ defaultPrevented }: KeyboardEvent) => defaultPrevented)
+  window.addEventListener('keydown', enter, { once: true })
   await userEvent.keyboard('{Enter}')
   await vi.waitFor(() => expect(pathToPoints(markups()[0]?.geometry ?? [])).toHaveLength(3))
+  // Else it would press a button of the question for the page's scale.
+  expect(enter).toHaveReturnedWith(true)
 })
 
 test('an area that crosses itself says so and waits until it is mended, also while another tool is used', async () => {

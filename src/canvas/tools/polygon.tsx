@@ -242,7 +242,11 @@ export function PolygonTool({ type, ...page }: PageToolProps & { readonly type: 
   useStream(surface.move$, shape.follow)
   useStream(surface.isDragging$, setIsDragging)
   useStream(escapes$, shape.stepBack)
-  useStream(confirms$, shape.confirm)
+  useStream(confirms$, (event) => {
+    // Where the page has no scale yet, a dialog asks for it: the same key would press a button there.
+    if (points.length > 0) event.preventDefault()
+    shape.confirm()
+  })
   useUnfinishedShape(points.length > 0, shape.stepBack)
   useDocumentEvent(
     'pointerdown',
