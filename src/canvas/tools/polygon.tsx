@@ -5,6 +5,7 @@ import { useDocumentEvent, useWindowEvent } from '@/core/hooks/effects'
 import { useLatestRef } from '@/core/hooks/values'
 import { defineKeyShortcut, hasModifiers } from '@/core/keyboard/keys'
 import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
+import { getState, useStoreSelector } from '@/core/store/access'
 import { messageWarning } from '@/ui/toasts/toasts-slice'
 import { fromCanvasEscape, fromCanvasShortcut } from '../interaction/gestures/canvas-keys'
 import type { PointerPoint } from '../interaction/gripper-transforms'
@@ -31,7 +32,7 @@ import { snapPolylinePoints } from './lines'
 import { drawRectangle } from './rectangle'
 import { ShapeHandles } from './shape-handles'
 import { type PageTool, type PageToolProps, usePageTool } from './tool-base'
-import { useUnfinishedShape } from './unfinished-shape'
+import { selectInterruptedTool, useUnfinishedShape } from './unfinished-shape'
 
 type Points = readonly PagePoint[]
 
@@ -252,7 +253,8 @@ export function PolygonTool({ type, ...page }: PageToolProps & { readonly type: 
     'pointerdown',
     ({ target }) => {
       const pressedPage = pageIndexAt(target)
-      if (pressedPage !== null && pressedPage !== page.pageIndex) shape.leave()
+      const isElsewhere = pressedPage !== null && pressedPage !== page.pageIndex
+      if (isElsewhere && !selectInterruptedTool(getState())) shape.leave()
     },
     { capture: true },
   )
@@ -260,6 +262,7 @@ export function PolygonTool({ type, ...page }: PageToolProps & { readonly type: 
   // Before the state is saved for the last time
   useWindowEvent('pagehide', shape.leave, { capture: true })
 
+  const isInterrupted = useStoreSelector(selectInterruptedTool) !== null
   const invalidPoint = isLastPointInvalid(type, points) ? points.at(-1) : null
   const handles = points.length > 0 && (
     <ShapeHandles
@@ -272,5 +275,12 @@ export function PolygonTool({ type, ...page }: PageToolProps & { readonly type: 
       onCancel={shape.reset}
     />
   )
-  return <Creation tool={used} invalidPoint={invalidPoint} endChildren={handles} />
+  return (
+    <Creation
+      tool={used}
+      invalidPoint={invalidPoint}
+      endChildren={handles}
+      noCustomCursor={isInterrupted ? 'grab' : undefined}
+    />
+  )
 }

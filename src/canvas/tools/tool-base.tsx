@@ -41,6 +41,7 @@ import { tellPageToolStart } from '../viewport/tool-events'
 import { useViewport } from '../viewport/viewport-context'
 import type { ViewportInstance } from '../viewport/viewport-instance'
 import { useViewportScale } from '../viewport/viewport-scale'
+import { selectInterruptedTool } from './unfinished-shape'
 
 /** What a tool has been used for */
 interface ToolUse {
@@ -153,6 +154,7 @@ export function usePageTool(page: PageToolProps, options: PageToolOptions = {}):
     dimensions: page.dimensions,
     getScale: page.getScale,
     forceAllowTouch: page.forceAllowTouch,
+    isIdle: () => selectInterruptedTool(getState()) !== null,
     onStart: (press) => startPageTool(press, page),
     onLongPress: noLongPress ? undefined : (event, at) => latest.current?.requestContextMenu(event, at),
   })

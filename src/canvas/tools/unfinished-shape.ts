@@ -1,5 +1,7 @@
 import { useEffect } from 'react'
+import type { RootState } from '@/core/store/root-state'
 import { registerUiValue, uiSet } from '@/core/store/ui-state'
+import { selectTemporaryKeyTool } from '../toolbox/toolbar-visibility'
 
 declare module '@/core/store/ui-state' {
   interface UiState {
@@ -24,5 +26,9 @@ export function useUnfinishedShape(hasPoints: boolean, takeBackPoint: () => void
     }
   }, [hasPoints, takeBackPoint])
 }
+
+/** Space lends the hand in the middle of a shape: its tool stays on the pages with the points, and a drag moves the view. */
+export const selectInterruptedTool = (state: RootState): string | null =>
+  state.ui.hasUnfinishedShape ? (selectTemporaryKeyTool(state) ?? null) : null
 
 export const takeBackPoint = (): void => takeBack?.()

@@ -39,12 +39,12 @@ function createPanKey() {
       event.preventDefault()
       if (event.repeat || pressedAt !== undefined) return
       const before = selectCurrentTool(getState())
+      setTemporaryKeyTool(before === PAN_TOOL ? null : before)
       if (before !== PAN_TOOL) {
         savedTool = before
         choosePan()
       } else if (savedTool) choose(savedTool)
       pressedAt = event.timeStamp
-      setTemporaryKeyTool(before === PAN_TOOL ? null : before)
     },
     /** Also when the window loses the keyboard: the release is never told there. */
     release(event: Event) {

@@ -3,8 +3,9 @@ import { useCanvasContextMenu } from '@/canvas/interaction/context-menu/canvas-c
 import { useUserColors } from '@/canvas/live/user-colors'
 import { useFocusOpacity } from '@/canvas/pages/pdf-page/raster-look'
 import { ListBase } from '@/canvas/renderers/annotation'
-import { selectCurrentToolRecord } from '@/canvas/toolbox/current-tool'
+import { selectCurrentToolRecord, selectToolRecord } from '@/canvas/toolbox/current-tool'
 import { PAGE_TOOL_COMPONENTS } from '@/canvas/tools/page-tools'
+import { selectInterruptedTool } from '@/canvas/tools/unfinished-shape'
 import type { PageContentProps } from '@/canvas/viewer/page-content'
 import { useIsLater } from '@/core/hooks/timers'
 import { useStoreSelector } from '@/core/store/access'
@@ -55,8 +56,9 @@ function PageAnnotations(props: PageContentProps) {
 
 /** The tool in the user's hand, on this page */
 function PageTool({ pageKey, pageIndex, viewportIndex, dimensions }: PageContentProps) {
+  const interrupted = useStoreSelector((state) => selectToolRecord(state, selectInterruptedTool(state)))
   const toolName = useStoreSelector((state) =>
-    isToolRefused(pageKey)(state) ? undefined : selectCurrentToolRecord(state)?.name,
+    isToolRefused(pageKey)(state) ? undefined : (interrupted ?? selectCurrentToolRecord(state))?.name,
   )
   const role = useStoreSelector(getDocumentRole(pageKey))
   const document = useContext(DocumentHandleContext)
@@ -67,6 +69,7 @@ function PageTool({ pageKey, pageIndex, viewportIndex, dimensions }: PageContent
   return (
     <Tool
       {...page}
+      {...(interrupted && { actualTool: interrupted })}
       canMarkup={can('document/markup', role)}
       openContextMenu={menu?.open}
       closeContextMenu={menu?.close}

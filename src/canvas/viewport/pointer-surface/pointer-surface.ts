@@ -17,6 +17,8 @@ export interface PointerSurfaceProps {
   readonly getScale?: (() => number) | undefined
   readonly onStart?: ((event: PointerEvent) => void) | undefined
   readonly onLongPress?: ((event: PointerEvent, at: PlaygroundGestureEvent) => void) | undefined
+  /** Leaves what is pressed to the viewport. */
+  readonly isIdle?: (() => boolean) | undefined
   /** Fingers draw also where only pens may. */
   readonly forceAllowTouch?: boolean | undefined
 }
@@ -134,7 +136,7 @@ export class PointerSurface {
   }
 
   #isMeantForTool(event: PointerEvent): boolean {
-    if (isPalm(event)) return false
+    if (isPalm(event) || this.#props.current.isIdle?.()) return false
     if (event.pointerType !== 'touch') return true
     return pens.size === 0 && (this.dragAndDropInProgress === false || this.#isFingerDragging)
   }
