@@ -10,7 +10,7 @@ import type { PageKey } from '@/core/values/document-keys'
 import { getPageAnnotationMap, setPageAnnotations } from '@/documents/annotations/collection'
 import { getPageSelection } from '@/documents/annotations/selection'
 import { setPage } from '@/documents/store/pages-slice'
-import { mount } from '@/ui/kit/mount'
+import { find, mount } from '@/ui/kit/mount'
 import { realInput } from '@/ui/kit/real-input'
 import { annotationsBoundingBox } from '../renderers/annotation-bounds'
 import { onSamplePage as at, sampleBox as box, SAMPLE_PAGE, SampleToolPage } from './sample-tool-page'
@@ -173,12 +173,16 @@ test('what is pasted lands at the pointer, on the page that has come under it si
   expect(box && rectCenter(box)).toMatchObject({ x: expect.closeTo(200, 0), y: expect.closeTo(300, 0) })
 })
 
-test('markups are copied also after a value was typed: the browser goes on to name that field', async () => {
+test('markups are copied also after a value was typed or chosen for them: the browser goes on to name that field', async () => {
   const { pageId: id } = SAMPLE_PAGE
   setPage({ id, index: 0, order: 0, dimensions: pageDimensionsFromCrop([0, 800, 600, 0], 0) })
   open()
   await drag([[51, 650]], { duration: 50 })
-  const field = document.body.appendChild(document.createElement('input'))
+  const colors = document.createElement('div')
+  colors.innerHTML = '<input><button></button>'
+  colors.role = 'dialog'
+  document.body.append(colors)
+  const field = find('[role="dialog"] input')
   const copy = () => {
     const clipboardData = new DataTransfer()
     field.dispatchEvent(new ClipboardEvent('copy', { clipboardData, bubbles: true }))
@@ -186,7 +190,7 @@ test('markups are copied also after a value was typed: the browser goes on to na
   }
   field.focus()
   expect(copy()).toEqual([])
-  field.blur()
+  find('[role="dialog"] button').focus()
   expect(copy()).toEqual(['text/html'])
-  field.remove()
+  colors.remove()
 })

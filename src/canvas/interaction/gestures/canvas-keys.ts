@@ -3,8 +3,11 @@ import { type KeyboardShortcut, keyCodeMatches } from '@/core/keyboard/keys'
 import { fromShortcut, isTextEntryTarget } from '@/core/keyboard/streams'
 import { isDialogFocused } from '@/ui/kit/dialog/dialog-focus'
 
+/** The clipboard's events name the field where something was typed last, also after that was left. */
+export const isWriting = () => isTextEntryTarget({ target: document.activeElement })
+
 /** Nobody is writing or answering a dialog. */
-export const isForCanvas = () => !isDialogFocused() && !isTextEntryTarget({ target: document.activeElement })
+export const isForCanvas = () => !isDialogFocused() && !isWriting()
 
 /** Escape that leaves a text field or a dialog must not do anything on the page as well: there, it is the release that counts. */
 let wasPressedElsewhere = false
