@@ -43,11 +43,13 @@ async function draw(): Promise<void> {
 
 test('what was drawn stays in view when the device is turned, and is as before when that is turned back', async () => {
   await draw()
+  // In hundredths of the pad, which still grows while its dialog opens
   const places = () => {
     const box = pad.element().getBoundingClientRect()
+    const part = (height: number) => Math.round((height / box.height) * 100)
     return [...pad.element().querySelectorAll('path')].map((stroke) => {
       const { top, bottom } = stroke.getBoundingClientRect()
-      return { above: top - box.top, below: box.bottom - bottom }
+      return { above: part(top - box.top), below: part(box.bottom - bottom) }
     })
   }
   await expect.poll(places).toHaveLength(2)
