@@ -25,17 +25,22 @@ export interface Door {
   close(): void
 }
 
+interface Host {
+  /** For one more connection of this person */
+  hasRoom(userId: string): boolean
+  welcome(socket: WebSocket, ticket: Ticket): void
+}
+
 /** The way into a hub: with a ticket, never with the access token, for addresses are written down everywhere. */
-export function createDoor(
-  settings: Settings,
-  hub: string,
-  welcome: (socket: WebSocket, ticket: Ticket) => void,
-): Door {
+export function createDoor(settings: Settings, hub: string, { hasRoom, welcome }: Host): Door {
   const path = `${hub}/connection`
   const tickets = createTickets(settings.key(`${hub} tickets`))
   const sockets = new WebSocketServer({ noServer: true, maxPayload: MOST_BYTES })
   return {
-    invite: (caller) => ({ url: `${settings.publicUrl}${path}`, accessToken: tickets.make(caller) }),
+    invite(caller) {
+      if (!hasRoom(caller.id)) throw new ApiFailure(429)
+      return { url: `${settings.publicUrl}${path}`, accessToken: tickets.make(caller) }
+    },
     path,
     routes: {
       [`POST ${path}/negotiate`]: withoutToken(async ({ request }) => {
@@ -50,6 +55,8 @@ export function createDoor(
       // Only programs outside a browser can send it in a header.
       const ticket = tickets.use(query.get('access_token') ?? bearerOf(request.headers.authorization))
       if (!ticket) return refuse(socket, '401 Unauthorized')
+      // Thousands of tickets may have been gathered before the first connection.
+      if (!hasRoom(ticket.userId)) return refuse(socket, '429 Too Many Requests')
       sockets.handleUpgrade(request, socket, head, (connection) => welcome(connection, ticket))
     },
     close: () => sockets.close(),

@@ -1,5 +1,7 @@
+import { once } from 'node:events'
 import { type HubConnection, HubConnectionBuilder, LogLevel, Subject } from '@microsoft/signalr'
-import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { afterAll, beforeAll, expect, it, onTestFinished, vi } from 'vitest'
+import WebSocket from 'ws'
 import { newId } from '@/core/values/ids'
 import { freePort } from '../database/postgres'
 import { startServer } from '../server'
@@ -183,6 +185,21 @@ it('lets one tab bring a document into its drive each time that all are asked', 
   await askedAt('second')
   await confirm(1)
   await expect.poll(winners).toEqual(['tab 0', 'tab 1'])
+})
+
+it('lets in so many windows of one person, however many tickets they have gathered', async () => {
+  const cleo = await server.register('cleo')
+  const tickets = await Promise.all(Array.from({ length: 60 }, () => cleo('POST', `${HUB}/negotiate`)))
+  const answers = tickets.map(({ body }) => {
+    const socket = new WebSocket(`${body.url.replace('http', 'ws')}?access_token=${body.accessToken}`)
+    onTestFinished(() => socket.close())
+    return once(socket, 'open').then(
+      () => 'open',
+      () => 'refused',
+    )
+  })
+  expect((await Promise.all(answers)).filter((answer) => answer === 'open')).toHaveLength(50)
+  expect(await cleo('POST', `${HUB}/negotiate`)).toMatchObject({ status: 429 })
 })
 
 it('opens no more streams than documents need', async () => {

@@ -1,6 +1,5 @@
 import type { Database } from '../database/database'
 import { forAccounts, type Routes } from '../http/call'
-import { ApiFailure } from '../http/failures'
 import type { Settings } from '../settings'
 import { handlersFor } from './client-calls'
 import { type Client, Clients } from './clients'
@@ -37,22 +36,21 @@ export function createHub(db: Database, settings: Settings, databaseUrl: string)
     tellLost(hub)
   }, TELL_EVERY)
 
-  const door = createDoor(settings, HUB, (socket, ticket) =>
-    openConnection(socket, (connection) => {
-      const { userId, sessionId, connectionId } = ticket
-      const person = { userId, sessionId, connectionId, connection, tell: connection.tell, pass: connection.pass }
-      const client: Client = { ...person, documents: new Set(), streams: new Set() }
-      clients.add(client)
-      return handlersFor(hub, client)
-    }),
-  )
+  const door = createDoor(settings, HUB, {
+    hasRoom: (userId) => clients.ofAccounts([userId]).length < MOST_CONNECTIONS,
+    welcome: (socket, ticket) =>
+      openConnection(socket, ticket, (connection) => {
+        const { userId, sessionId, connectionId } = ticket
+        const person = { userId, sessionId, connectionId, connection, tell: connection.tell, pass: connection.pass }
+        const client: Client = { ...person, documents: new Set(), streams: new Set() }
+        clients.add(client)
+        return handlersFor(hub, client)
+      }),
+  })
 
   const routes: Routes = {
     ...door.routes,
-    [`POST ${HUB}/negotiate`]: forAccounts(async ({ caller }) => {
-      if (clients.ofAccounts([caller.id]).length >= MOST_CONNECTIONS) throw new ApiFailure(429)
-      return door.invite(caller)
-    }),
+    [`POST ${HUB}/negotiate`]: forAccounts(async ({ caller }) => door.invite(caller)),
   }
 
   return {

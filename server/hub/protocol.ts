@@ -1,5 +1,7 @@
 import type { RawData, WebSocket } from 'ws'
+import { createLimit } from '../http/limits'
 import { answerHandshake, createOutbox, KINDS, type Message, parseMessage, splitMessages } from './messages'
+import type { Ticket } from './tickets'
 
 /** What a client may be told of a call that failed */
 type CallFailure = 'Forbidden' | 'NotFound' | 'Invalid' | 'TooMany'
@@ -37,8 +39,8 @@ export interface HubConnection {
 const PING_EVERY = 12_000
 const SILENCE = 24_100
 const LONGEST_ANSWER = 15_000
-/** Whoever opens a document sends a burst, but no person sends more than this. */
-const MOST_MESSAGES_A_SECOND = 300
+/** Whoever opens documents sends a burst, but no person sends more than this, in all windows. */
+const messagesOfOne = createLimit(600, 1)
 /** An open document has six. */
 const MOST_STREAMS = 200
 /** A slow connection gets the latest pointers only. */
@@ -120,17 +122,6 @@ function createOutgoingStreams() {
   }
 }
 
-/** Tells of so many more messages whether they are too many within a second. */
-function createRateLimit(): (more: number) => boolean {
-  let [count, since] = [0, Date.now()]
-  return (more) => {
-    const now = Date.now()
-    if (now - since > 1000) [count, since] = [0, now]
-    count += more
-    return count > MOST_MESSAGES_A_SECOND
-  }
-}
-
 function reasonOf(failure: unknown): CallFailure {
   if (failure instanceof RefusedCall) return failure.failure
   console.error(failure)
@@ -138,7 +129,11 @@ function reasonOf(failure: unknown): CallFailure {
 }
 
 /** One client, from its handshake on */
-export function openConnection(socket: WebSocket, handlersOf: (connection: HubConnection) => Handlers): HubConnection {
+export function openConnection(
+  socket: WebSocket,
+  { userId, connectionId }: Ticket,
+  handlersOf: (connection: HubConnection) => Handlers,
+): HubConnection {
   const { write, pass, flush } = createOutbox(socket)
   const [questions, incoming, outgoing] = [createQuestions(write), createIncomingStreams(), createOutgoingStreams()]
   const connection: HubConnection = {
@@ -190,12 +185,11 @@ export function openConnection(socket: WebSocket, handlersOf: (connection: HubCo
 
   let isOpen = false
   let heard = Date.now()
-  const isTooMany = createRateLimit()
   socket.on('message', (data: RawData) => {
     heard = Date.now()
     const texts = splitMessages(data)
-    if (isTooMany(texts.length)) return socket.terminate()
     try {
+      messagesOfOne.take(userId || connectionId, texts.length)
       for (const text of texts) {
         const message = parseMessage(text)
         if (!message) return socket.terminate()

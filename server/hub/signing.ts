@@ -1,6 +1,5 @@
 import { randomBytes } from 'node:crypto'
 import { forEverybody, type Routes } from '../http/call'
-import { ApiFailure } from '../http/failures'
 import type { Settings } from '../settings'
 import { createDoor } from './door'
 import { type HubConnection, openConnection, RefusedCall } from './protocol'
@@ -62,30 +61,29 @@ export function createSigningHub(settings: Settings) {
     if (!isTaken) throw new RefusedCall('NotFound')
   }
 
-  const door = createDoor(settings, HUB, (socket, { userId }) => {
-    openConnection(socket, (connection) => {
-      connections.add(connection)
-      return {
-        async call(target, [groupId, message]) {
-          if (target === 'CreateGroup') return createGroup(connection, userId)
-          return target === 'Post' && typeof groupId === 'string' ? post(connection, groupId, message) : notThere()
-        },
-        receive: notThere,
-        send: async () => notThere(),
-        close() {
-          connections.delete(connection)
-          for (const [id, { host }] of groups) if (host === connection) end(id)
-        },
-      }
-    })
+  const door = createDoor(settings, HUB, {
+    hasRoom: () => connections.size < MOST_CONNECTIONS,
+    welcome: (socket, ticket) =>
+      openConnection(socket, ticket, (connection) => {
+        connections.add(connection)
+        return {
+          async call(target, [groupId, message]) {
+            if (target === 'CreateGroup') return createGroup(connection, ticket.userId)
+            return target === 'Post' && typeof groupId === 'string' ? post(connection, groupId, message) : notThere()
+          },
+          receive: notThere,
+          send: async () => notThere(),
+          close() {
+            connections.delete(connection)
+            for (const [id, { host }] of groups) if (host === connection) end(id)
+          },
+        }
+      }),
   })
 
   const routes: Routes = {
     ...door.routes,
-    [`POST ${HUB}/negotiate`]: forEverybody(async ({ caller }) => {
-      if (connections.size >= MOST_CONNECTIONS) throw new ApiFailure(429)
-      return door.invite(caller ?? NOBODY)
-    }),
+    [`POST ${HUB}/negotiate`]: forEverybody(async ({ caller }) => door.invite(caller ?? NOBODY)),
   }
 
   return {
