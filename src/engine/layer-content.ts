@@ -6,6 +6,7 @@ type Layers = ReadonlySet<PdfDictionary>
 
 /** A page, or a form that is drawn on one. */
 interface Drawing {
+  readonly dictionary: PdfDictionary
   readonly resources: PdfDictionary | undefined
   content: Uint8Array
 }
@@ -22,6 +23,7 @@ export function* drawingsOf(pages: readonly EnginePage[]): Generator<Drawing> {
       if (seen.has(form) || !form.isStream || form.name('Subtype') !== 'Form') continue
       seen.add(form)
       pending.push({
+        dictionary: form,
         resources: form.dictionary('Resources'),
         get content() {
           return form.data()
@@ -81,14 +83,21 @@ class LayerScope {
     return isOnLayers(this.pictures?.dictionary(kind ?? '')?.dictionary('OC'), this.layers)
   }
 
-  /** Once nothing is drawn on them, the file needs neither their names nor their pictures. */
-  forget() {
-    for (const key of this.properties?.keys() ?? []) {
-      if (isOnLayers(this.properties?.dictionary(key), this.layers)) this.properties?.remove(key)
-    }
-    for (const key of this.pictures?.keys() ?? []) {
-      if (isOnLayers(this.pictures?.dictionary(key)?.dictionary('OC'), this.layers)) this.pictures?.remove(key)
-    }
+  /**
+   * Once nothing is drawn on them, the drawing needs neither their names nor their pictures. Pages often share their
+   * resources, and the others still find there what lies on the layers: this one gets its own.
+   */
+  forget({ dictionary, resources }: Drawing) {
+    const without = (owner: PdfDictionary | undefined, layerOf: (entry?: PdfDictionary) => PdfDictionary | undefined) =>
+      owner &&
+      Object.fromEntries(
+        Object.entries(owner.fields()).filter(([key]) => !isOnLayers(layerOf(owner.dictionary(key)), this.layers)),
+      )
+    dictionary.set('Resources', {
+      ...resources?.fields(),
+      Properties: without(this.properties, (entry) => entry),
+      XObject: without(this.pictures, (picture) => picture?.dictionary('OC')),
+    })
   }
 }
 
@@ -153,6 +162,7 @@ class Remains {
 
 /** Takes everything off the layers. What lies on none of them looks as before. */
 export function removeLayerContent(pages: readonly EnginePage[], layers: Layers): void {
+  const owners = pages.map(({ document, dictionary }) => document.inherited(dictionary, 'Resources'))
   for (const drawing of drawingsOf(pages)) {
     const scope = new LayerScope(drawing, layers)
     if (!scope.isConcerned) continue
@@ -173,6 +183,10 @@ export function removeLayerContent(pages: readonly EnginePage[], layers: Layers)
     }
     parts.push(...(isRemoving ? remains.take() : [content.subarray(keptFrom)]))
     drawing.content = joinContent(parts)
-    scope.forget()
+    scope.forget(drawing)
+  }
+  for (const [index, { dictionary }] of pages.entries()) {
+    // Where one page no longer takes them from above, none does: the same layers were named for all.
+    if (owners[index] !== dictionary && dictionary.has('Resources')) owners[index]?.remove('Resources')
   }
 }

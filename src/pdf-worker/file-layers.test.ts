@@ -172,6 +172,33 @@ test.each([
   }
 })
 
+test.each([
+  ['share', '/Resources 1002 0 R', ''],
+  ['inherit', '', '/Resources 1002 0 R'],
+] as const)(
+  'deletes content from all pages that %s their resources, also when they are exported one by one',
+  async (_, entries, inherited) => {
+    const page = { content: '/OC /Walls BDC 0 0 20 20 re f EMC', entries }
+    const file = samplePdf([page, page], {
+      catalog: '/OCProperties<</OCGs[1001 0 R]/D<</Order[1001 0 R]>>>>',
+      inherited: `/MediaBox[0 0 200 300]${inherited}`,
+      objects: { 1001: '<</Type/OCG/Name(Walls)>>', 1002: '<</Properties<</Walls 1001 0 R>>>>' },
+    })
+    const { document } = await openEngineDocument(file.slice().buffer)
+    const layers = fromFile(document, { Walls: { isDeleted: true, isContentDeleted: true } })
+    const target = await EngineDocument.create()
+    for (const index of [0, 1]) await exportDocumentPage(target, document, index, null, { layers })
+    applyLayersToDocument(document, layers, true)
+    for (const result of [document, target]) {
+      const again = await EngineDocument.open(result.save())
+      expect([look(again, 0), look(again, 1)]).toEqual(['- - - -', '- - - -'])
+      const owners = [again.objects.catalog.dictionary('Pages'), ...again.pages.map(({ dictionary }) => dictionary)]
+      const named = owners.flatMap((owner) => owner?.dictionary('Resources')?.dictionary('Properties')?.keys() ?? [])
+      expect(named).toEqual([])
+    }
+  },
+)
+
 test('knows whether layers have content', async () => {
   const document = await openPlan()
   const has = (...names: string[]) =>
