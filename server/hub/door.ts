@@ -26,8 +26,8 @@ export interface Door {
 }
 
 interface Host {
-  /** For one more connection of this person */
-  hasRoom(userId: string): boolean
+  /** For one more connection of this account, or of this address */
+  hasRoom(person: string): boolean
   welcome(socket: WebSocket, ticket: Ticket): void
 }
 
@@ -38,7 +38,7 @@ export function createDoor(settings: Settings, hub: string, { hasRoom, welcome }
   const sockets = new WebSocketServer({ noServer: true, maxPayload: MOST_BYTES })
   return {
     invite(caller) {
-      if (!hasRoom(caller.id)) throw new ApiFailure(429)
+      if (!hasRoom(caller.id || caller.sessionId)) throw new ApiFailure(429)
       return { url: `${settings.publicUrl}${path}`, accessToken: tickets.make(caller) }
     },
     path,
@@ -56,7 +56,7 @@ export function createDoor(settings: Settings, hub: string, { hasRoom, welcome }
       const ticket = tickets.use(query.get('access_token') ?? bearerOf(request.headers.authorization))
       if (!ticket) return refuse(socket, '401 Unauthorized')
       // Thousands of tickets may have been gathered before the first connection.
-      if (!hasRoom(ticket.userId)) return refuse(socket, '429 Too Many Requests')
+      if (!hasRoom(ticket.userId || ticket.sessionId)) return refuse(socket, '429 Too Many Requests')
       sockets.handleUpgrade(request, socket, head, (connection) => welcome(connection, ticket))
     },
     close: () => sockets.close(),

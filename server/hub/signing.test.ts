@@ -1,6 +1,8 @@
+import { once } from 'node:events'
 import { type HubConnection, HubConnectionBuilder, LogLevel } from '@microsoft/signalr'
-import { afterAll, beforeAll, expect, it } from 'vitest'
-import { startTestServer } from '../testing/test-server'
+import { afterAll, beforeAll, expect, it, onTestFinished } from 'vitest'
+import WebSocket from 'ws'
+import { type Caller, startTestServer } from '../testing/test-server'
 
 let server: Awaited<ReturnType<typeof startTestServer>>
 const open: HubConnection[] = []
@@ -42,6 +44,19 @@ it('brings one signature from a page without an account to the device that waits
     { groupId, ...signature },
   ])
   await expect(page.call('Post', groupId, signature)).rejects.toThrow('NotFound')
+})
+
+it('has room for others, however many connections come from one address', async () => {
+  const cleo = await server.register('cleo')
+  const negotiate = (person: Caller) => person('POST', '/api/v1/client-group-hub/negotiate')
+  const tickets = await Promise.all(Array.from({ length: 210 }, () => negotiate(server.guest)))
+  const opened = tickets.map(({ body }) => {
+    const socket = new WebSocket(`${body.url.replace('http', 'ws')}?access_token=${body.accessToken}`)
+    onTestFinished(() => socket.terminate())
+    return once(socket, 'open').catch(() => undefined)
+  })
+  await Promise.all(opened)
+  expect([(await negotiate(server.guest)).status, (await negotiate(cleo)).status]).toEqual([429, 200])
 })
 
 it('says so when nobody takes it', async () => {

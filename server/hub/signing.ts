@@ -8,7 +8,8 @@ const HUB = '/api/v1/client-group-hub'
 const GROUP_LIFE = 10 * 60_000
 const MOST_GROUPS = 10
 const MOST_CONNECTIONS = 2000
-const NOBODY = { id: '', sessionId: '' }
+/** An office may share one address. */
+const MOST_OF_ONE = 200
 
 /** One signature that a device waits for. Whoever knows its id may send it. */
 interface Group {
@@ -29,7 +30,8 @@ const notThere = () => {
  */
 export function createSigningHub(settings: Settings) {
   const groups = new Map<string, Group>()
-  const connections = new Set<HubConnection>()
+  /** Each with its account, or the address of whoever has none */
+  const connections = new Map<HubConnection, string>()
 
   function end(groupId: string): void {
     clearTimeout(groups.get(groupId)?.timer)
@@ -62,10 +64,13 @@ export function createSigningHub(settings: Settings) {
   }
 
   const door = createDoor(settings, HUB, {
-    hasRoom: () => connections.size < MOST_CONNECTIONS,
+    hasRoom(person) {
+      const own = [...connections.values()].filter((other) => other === person)
+      return connections.size < MOST_CONNECTIONS && (!person || own.length < MOST_OF_ONE)
+    },
     welcome: (socket, ticket) =>
       openConnection(socket, ticket, (connection) => {
-        connections.add(connection)
+        connections.set(connection, ticket.userId || ticket.sessionId)
         return {
           async call(target, [groupId, message]) {
             if (target === 'CreateGroup') return createGroup(connection, ticket.userId)
@@ -83,7 +88,9 @@ export function createSigningHub(settings: Settings) {
 
   const routes: Routes = {
     ...door.routes,
-    [`POST ${HUB}/negotiate`]: forEverybody(async ({ caller }) => door.invite(caller ?? NOBODY)),
+    [`POST ${HUB}/negotiate`]: forEverybody(async ({ caller, address }) =>
+      door.invite(caller ?? { id: '', sessionId: address }),
+    ),
   }
 
   return {
@@ -91,7 +98,7 @@ export function createSigningHub(settings: Settings) {
     door,
     stop(): void {
       for (const id of [...groups.keys()]) end(id)
-      for (const connection of connections) connection.end()
+      for (const connection of connections.keys()) connection.end()
       door.close()
     },
   }
