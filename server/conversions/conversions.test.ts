@@ -138,11 +138,8 @@ it.runIf(has.office)('a program sees its files, but neither the machine, nor the
 it('knows what has only taken too long', async () => {
   const silent = { on: () => undefined, postMessage: () => undefined, terminate: () => undefined }
   await expect(createPdfReader(() => silent, { patience: 1 }).summarize('a')).rejects.toThrow(TookTooLong)
-  if (!has.office) return
-  for (const [patience, signal] of [[1], [600_000, AbortSignal.timeout(1)]] as const)
-    await withFolder((folder) =>
-      expect(runShutIn(folder, ['sleep', '600'], patience, signal)).rejects.toThrow(TookTooLong),
-    )
+  if (has.office)
+    await withFolder((folder) => expect(runShutIn(folder, ['sleep', '600'], 1)).rejects.toThrow(TookTooLong))
 })
 
 /** Needs a password that nobody has. */

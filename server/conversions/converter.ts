@@ -67,27 +67,26 @@ export async function createConverter(reader: PdfReader) {
   const has = { ...(await foundPrograms), drawings: false, nothing: true }
   const inTurn = createFairQueue({ most: 2, share: 1 })
 
-  async function toPdf(folder: string, file: string, signal: AbortSignal): Promise<string> {
-    await runOffice(folder, file, 'pdf', signal, await findReader(join(folder, 'files', file)))
+  async function toPdf(folder: string, file: string, end: number): Promise<string> {
+    await runOffice(folder, file, 'pdf', end, await findReader(join(folder, 'files', file)))
     const made = join(folder, 'files', 'source.pdf')
     if ((await reader.summarize(made)).length === 0) throw new Error('Nothing came out.')
     return made
   }
 
-  async function toOffice(folder: string, source: string, to: string, signal: AbortSignal): Promise<string> {
-    const begun = Date.now()
+  async function toOffice(folder: string, source: string, to: string, end: number): Promise<string> {
     const filter = to === 'rtf' ? 'rtf:Rich Text Format' : 'docx:MS Word 2007 XML'
     const [before, made] = [await reader.summarize(source), join(folder, 'files', `text.${to}`)]
     for (const scale of SCALES) {
       await writeFile(join(folder, 'files', 'text.fodt'), await reader.writeOffice(source, scale))
-      await runOffice(folder, 'text.fodt', filter, signal)
+      await runOffice(folder, 'text.fodt', filter, end)
       if (to === 'rtf') await dropOldPictures(made)
-      await runOffice(folder, `text.${to}`, 'pdf', signal)
+      await runOffice(folder, `text.${to}`, 'pdf', end)
       const after = await reader.summarize(join(folder, 'files', 'text.pdf'))
       if (after.length < before.length || (after[0]?.isBlank && !before[0]?.isBlank))
         throw new Error('Pages are missing.')
       // Another try takes as long as this one, and a page more is better than nothing.
-      if (after.length === before.length || Date.now() - begun > LONGEST / 2) break
+      if (after.length === before.length || Date.now() > end - LONGEST / 2) break
     }
     return made
   }
@@ -99,10 +98,10 @@ export async function createConverter(reader: PdfReader) {
     return made
   }
 
-  async function fromPdf(folder: string, source: string, to: string, signal: AbortSignal): Promise<string | Buffer> {
+  async function fromPdf(folder: string, source: string, to: string, end: number): Promise<string | Buffer> {
     await reader.checkOpening(source)
     if (to === 'pdfa') return toArchive(folder, source)
-    if (to !== 'txt' && to !== 'html') return toOffice(folder, source, to, signal)
+    if (to !== 'txt' && to !== 'html') return toOffice(folder, source, to, end)
     const text = await reader.write(source, to)
     if (to === 'txt' && !text.trim()) throw new ApiFailure(422, { errorMessage: 'It holds no text, only pictures.' })
     return Buffer.from(text)
@@ -119,8 +118,8 @@ export async function createConverter(reader: PdfReader) {
           const name = `source.${from === 'word' ? 'doc' : from}`
           const source = join(folder, 'files', name)
           await copyFile(path, source)
-          const signal = AbortSignal.timeout(LONGEST)
-          const made = await (to === 'pdf' ? toPdf(folder, name, signal) : fromPdf(folder, source, to, signal))
+          const end = Date.now() + LONGEST
+          const made = await (to === 'pdf' ? toPdf(folder, name, end) : fromPdf(folder, source, to, end))
           return typeof made === 'string' ? readFile(made) : made
         })
       return { bytes: await inTurn(person, work), type: FROM_PDF[to]?.type ?? PDF }

@@ -15,7 +15,8 @@ export async function withFolder<T>(use: (folder: string) => Promise<T>): Promis
     await mkdir(join(folder, 'files'))
     return await use(folder)
   } finally {
-    await rm(folder, { recursive: true, force: true })
+    // A program whose time is over may still be writing for a moment.
+    await rm(folder, { recursive: true, force: true, maxRetries: 5 })
   }
 }
 
@@ -47,8 +48,8 @@ export const foundPrograms: Promise<Readonly<Record<Program, boolean>>> = Promis
   isThere('ghostscript'),
 ]).then(([office, ghostscript]) => ({ office, ghostscript }))
 
-/** Of a file in the folder, in the same place with the new ending */
-export const runOffice = (folder: string, file: string, filter: string, signal: AbortSignal, reader?: string) =>
+/** Of a file in the folder, in the same place with the new ending. It has until `end`. */
+export const runOffice = (folder: string, file: string, filter: string, end: number, reader?: string) =>
   runShutIn(
     folder,
     [
@@ -62,8 +63,7 @@ export const runOffice = (folder: string, file: string, filter: string, signal: 
       ],
       file,
     ],
-    PATIENCE,
-    signal,
+    Math.max(1, Math.min(PATIENCE, end - Date.now())),
   )
 
 /** What a reader of an archive knows the colours by */
