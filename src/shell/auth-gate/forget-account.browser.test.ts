@@ -25,7 +25,8 @@ async function makeDocument(name: string, isCloud: boolean): Promise<void> {
     string,
     string,
   ]
-  setDocument({ id, title: `${name} title`, isCloud, hasRemoteResources: isCloud, uploadedHash: 'theirs' })
+  const account = { ownerId: 'theirs', owner: 'theirs', uploadedHash: 'theirs' }
+  setDocument({ id, title: `${name} title`, isCloud, hasRemoteResources: isCloud, ...account })
   setDocumentPages(id, [{ id: page, index: 0 }])
   setDocumentLayers(id, { [layer]: { id: layer, label: layer, isStatic: false, isPrivate: false } })
   setPageScaleAction({ ...METRIC_IDENTITY, documentId: id, pageId: page })

@@ -1,4 +1,5 @@
 import { getCustomTemplates } from '@/account/custom-templates'
+import { getUserFullName } from '@/account/profile'
 import { resetAnalytics } from '@/account/usage-events'
 import { parseAnnotation } from '@/annotations/parse-record'
 import { getPersistor, getState } from '@/core/store/access'
@@ -9,6 +10,7 @@ import { sliceRegistry } from '@/core/store/slices'
 import { appResetAction, clearUserData, setWholeState } from '@/core/store/store'
 import { parse } from '@/core/store/stored-records'
 import { selectUiValue } from '@/core/store/ui-state'
+import { GUEST_USER } from '@/core/user/current-user'
 import { uniqueValues } from '@/core/values/lists'
 import { annotationResourceStore } from '@/documents/annotations/resources'
 import { unfinishedTexts } from '@/documents/annotations/unfinished-texts'
@@ -51,6 +53,8 @@ const KEPT_KEYS: ReadonlySet<string> = new Set([
 ])
 const KEPT_UI = ['breakpoint'] as const
 
+const GUEST_OWNER = { ownerId: GUEST_USER.id, owner: getUserFullName(GUEST_USER) }
+
 const withoutCloud = (documents: DocumentsState): DocumentsState => ({
   ...documents,
   entries: Object.fromEntries(
@@ -58,7 +62,7 @@ const withoutCloud = (documents: DocumentsState): DocumentsState => ({
       if (isCloudDocument(document)) return []
       // An upload that was cut off must not go on into the account of whoever signs in next.
       const { status: _status, uploadedHash: _hash, isUploading: _uploading, ...kept } = document
-      return [[id, kept]]
+      return [[id, { ...kept, ...GUEST_OWNER }]]
     }),
   ),
 })
