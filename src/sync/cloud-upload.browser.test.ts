@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { normalizeAnnotation } from '@/annotations/records'
 import { HttpError, NetworkRequestError } from '@/core/errors'
 import { getState } from '@/core/store/access'
@@ -68,6 +68,10 @@ test('what is drawn, deleted or bookmarked while a document is sent reaches the 
   })
   leaveMarkup('line')
   leaveBookmark('place')
+  // The server takes only so much at once.
+  vi.mocked(postBulkAnnotationCommands).mockRejectedValueOnce(new HttpError(429, 'Too Many Requests', ''))
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }).setTimerTickMode('nextTimerAsync')
+  onTestFinished(() => void vi.useRealTimers())
   await uploadDocumentAction({ id, document })
   expect(sent).toEqual([
     'AddAnnot line',

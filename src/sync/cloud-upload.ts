@@ -1,5 +1,6 @@
 import type { MeasurementScale } from '@/annotations/measurement/scales'
 import { type AnnotationRecord, isOnlyInFile, unwrapReference } from '@/annotations/records'
+import { retry } from '@/core/async/calls'
 import { addBreadcrumb } from '@/core/diagnostics/crash-reporting'
 import { HttpError, hasStatus, isPassingFailure, UnexpectedError } from '@/core/errors'
 import { hashFile } from '@/core/files/file-hash'
@@ -137,6 +138,9 @@ function* inBatches(pages: readonly PageChanges[], most = MOST_COMMANDS): Genera
   if (batch.length > 0) yield batch
 }
 
+/** Whoever has written a lot by hand has more than the server takes from one person in a few seconds. */
+const IN_PORTIONS = { attempts: 20, timeout: 3000, abortOn: (failure: unknown) => !hasStatus(failure, 429) }
+
 async function sendMarkups(id: string, pages: readonly PageChanges[]): Promise<void> {
   for (const batch of inBatches(pages)) {
     const named = batch.map(({ pageKey, commands }) => {
@@ -146,7 +150,8 @@ async function sendMarkups(id: string, pages: readonly PageChanges[]): Promise<v
     const entries = await Promise.all(
       named.map(async ({ pageKey, own }) => [pageKey.pageId, await buildCommandBatch(pageKey, own)] as const),
     )
-    const answers = await postBulkAnnotationCommands({ documentId: id }, Object.fromEntries(entries))
+    const batches = Object.fromEntries(entries)
+    const answers = await retry(() => postBulkAnnotationCommands({ documentId: id }, batches), IN_PORTIONS)
     const refused = Object.values(answers)
       .flat()
       .find(({ isSuccess }) => !isSuccess)
