@@ -173,7 +173,7 @@ test('what is pasted lands at the pointer, on the page that has come under it si
   expect(box && rectCenter(box)).toMatchObject({ x: expect.closeTo(200, 0), y: expect.closeTo(300, 0) })
 })
 
-test('markups are copied also after a value was typed or chosen for them: the browser goes on to name that field', async () => {
+test('markups are copied also after a value was typed or chosen for them, but not from below a question', async () => {
   const { pageId: id } = SAMPLE_PAGE
   setPage({ id, index: 0, order: 0, dimensions: pageDimensionsFromCrop([0, 800, 600, 0], 0) })
   open()
@@ -192,5 +192,9 @@ test('markups are copied also after a value was typed or chosen for them: the br
   expect(copy()).toEqual([])
   find('[role="dialog"] button').focus()
   expect(copy()).toEqual(['text/html'])
+  // Below a question, nothing would be seen of what is cut or pasted.
+  colors.dataset.overlay = ''
+  colors.dataset.state = 'open'
+  expect(copy()).toEqual([])
   colors.remove()
 })

@@ -23,7 +23,7 @@ import {
 import { pasteAnnotationsAction } from '../interaction/clipboard/pasting'
 import { PAGE_MARKUP_COMMANDS } from '../interaction/context-menu/page-menu-commands'
 import { useFileDrop } from '../interaction/file-drop'
-import { fromCanvasEscape, isForCanvas, isWriting } from '../interaction/gestures/canvas-keys'
+import { fromCanvasEscape, isClipboardForCanvas, isForCanvas } from '../interaction/gestures/canvas-keys'
 import { isAskedByKey } from '../interaction/gestures/context-menu'
 import type { InteractionHost, PageInteraction } from '../interaction/gestures/page-interaction'
 import { usePageInteraction } from '../interaction/gestures/use-page-interaction'
@@ -117,7 +117,7 @@ function stepBack(
 function useClipboard({ page, viewport, surface, interaction }: PageTool): void {
   const { pageId, pageIndex, dimensions, canMarkup, viewportIndex } = page
   const isForSelection = () =>
-    !isWriting() && interaction.state.markups.selection.length > 0 && !hasDocumentTextSelection()
+    isClipboardForCanvas() && interaction.state.markups.selection.length > 0 && !hasDocumentTextSelection()
   const selected = interaction.state.markups.changedSelectedAnnotations
 
   useDocumentEvent('copy', (event) => {
@@ -128,7 +128,7 @@ function useClipboard({ page, viewport, surface, interaction }: PageTool): void 
   })
 
   useDocumentEvent('paste', (event) => {
-    if (!canMarkup || isWriting()) return
+    if (!canMarkup || !isClipboardForCanvas()) return
     const pointer = surface.pointerNow()
     const pointedPage = pageIndexAt(pointer?.target ?? null)
     const paste = (at: PagePoint) => dispatch(pasteAnnotationsAction(pageId, at, event)).catch(reportError)

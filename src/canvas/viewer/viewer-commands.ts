@@ -18,7 +18,7 @@ import { copySelectedText, getTextSelect, setTextSelect } from '@/documents/stor
 import type { KeyCommand } from '@/ui/commands/command'
 import { useCommandKeys } from '@/ui/commands/command-keys'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
-import { isWriting } from '../interaction/gestures/canvas-keys'
+import { isClipboardForCanvas } from '../interaction/gestures/canvas-keys'
 import { selectCurrentToolRecord } from '../toolbox/current-tool'
 import { takeBackPoint } from '../tools/unfinished-shape'
 import { CONTEXT_MENU_SELECTOR } from '../viewport/pointer-surface/gestures'
@@ -143,7 +143,7 @@ export function useViewerCommands(documentKey: DocumentKey, viewer: DocumentView
   useEffect(() => historySteps.add((step) => showStep(viewer, step)), [viewer])
 
   useDocumentEvent('copy', (event) => {
-    if (!isWriting() && dispatch(copySelectedText())) event.preventDefault()
+    if (isClipboardForCanvas() && dispatch(copySelectedText())) event.preventDefault()
   })
 
   const toolName = useStoreSelector((state) => selectCurrentToolRecord(state)?.name)

@@ -1,13 +1,18 @@
 import { filter, fromEvent, type Observable } from 'rxjs'
 import { type KeyboardShortcut, keyCodeMatches } from '@/core/keyboard/keys'
 import { fromShortcut, isTextEntryTarget } from '@/core/keyboard/streams'
-import { isDialogFocused } from '@/ui/kit/dialog/dialog-focus'
+import { isDialogFocused, isDialogOpen } from '@/ui/kit/dialog/dialog-focus'
 
-/** The clipboard's events name the field where something was typed last, also after that was left. */
-export const isWriting = () => isTextEntryTarget({ target: document.activeElement })
+const isWriting = () => isTextEntryTarget({ target: document.activeElement })
 
 /** Nobody is writing or answering a dialog. */
 export const isForCanvas = () => !isDialogFocused() && !isWriting()
+
+/**
+ * Whether the clipboard's events belong to the canvas: also while a window with properties of the selection has the focus.
+ * They name the field where something was typed last, even after that was left.
+ */
+export const isClipboardForCanvas = () => !isDialogOpen() && !isWriting()
 
 /** Escape that leaves a text field or a dialog must not do anything on the page as well: there, it is the release that counts. */
 let wasPressedElsewhere = false
