@@ -1,7 +1,10 @@
 import { cx } from '../style/class-names'
 
-/** What is always seen: the last letters, and what kind of file it is. A blank before them would look like a gap. */
-const KEPT_END = /^(.*?)((?:\S.{0,6})?(?:\.\w{2,4})?)$/su
+/**
+ * What is always seen: the last letters, and what kind of file it is. A blank before them would look like a gap, and letters
+ * of scripts that join them, such as Arabic or Hindi, would fall apart there: only others begin it.
+ */
+const KEPT_END = /^(.*?)((?:[\p{Lu}\p{Ll}\p{N}\p{P}\p{Script=Han}].{0,6})?(?:\.\w{2,4})?)$/su
 
 interface LongNameProps {
   readonly name: string

@@ -81,3 +81,12 @@ test('names that begin alike show where they differ', () => {
   expect(name.lastElementChild?.textContent).toMatch(/07\.pdf$/)
   expect(overflow(name)).toBe(0)
 })
+
+test.each([
+  ['परियोजना योजना.pdf', '.pdf'],
+  ['تخطيط 12.pdf', '12.pdf'],
+  ['Haus Su\u0308dplatz.pdf', 'dplatz.pdf'],
+])('the end of %s begins with no letter that belongs to the one before', (name, end) => {
+  mount(<LongName name={name} />)
+  expect(find(`[title="${name}"]`).lastElementChild?.textContent).toBe(end)
+})
