@@ -139,7 +139,7 @@ function* inBatches(pages: readonly PageChanges[], most = MOST_COMMANDS): Genera
 }
 
 /** Whoever has written a lot by hand has more than the server takes from one person in a few seconds. */
-const IN_PORTIONS = { attempts: 20, timeout: 3000, abortOn: (failure: unknown) => !hasStatus(failure, 429) }
+const IN_PORTIONS = { attempts: Infinity, timeout: 3000, abortOn: (failure: unknown) => !hasStatus(failure, 429) }
 
 async function sendMarkups(id: string, pages: readonly PageChanges[]): Promise<void> {
   for (const batch of inBatches(pages)) {
