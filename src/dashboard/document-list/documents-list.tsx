@@ -100,7 +100,8 @@ export function DocumentsList(props: DocumentsListProps) {
     (): readonly Entry[] => [...folders, ...documentIds.flatMap((id) => documents[id] ?? [])],
     [folders, documentIds, documents],
   )
-  const needOfTags = useMemo(() => tagsNeed(documentIds.map((id) => documents[id] ?? {})), [documentIds, documents])
+  // Of all documents, not of those that are shown: the columns stand still while somebody types into the search.
+  const needOfTags = useMemo(() => tagsNeed(Object.values(documents)), [documents])
   const rowHeight = isList ? ROW_HEIGHTS[size][isMobile ? 'mobile' : 'wide'] : Math.round(columnWidth / 2)
   const isAll = isAllSelected(selection, documentIds)
   const head = {
