@@ -129,7 +129,12 @@ describe('5,000 documents with 200 tags', () => {
   figure('500 documents are deleted', {
     unit: 'ms',
     limit: 50,
-    measure: () => withDocuments(() => timeToShow(() => markDocumentsDeleted(ids(500), Date.now()))),
+    measure: () =>
+      withDocuments(() =>
+        timeToShow(
+          ...[0, 500, 1000].map((from) => () => markDocumentsDeleted(ids(from + 500).slice(from), Date.now())),
+        ),
+      ),
   })
   for (const [layout, name] of [
     ['list_lg', 'rows'],
