@@ -3,7 +3,7 @@ import { page, userEvent } from 'vitest/browser'
 import { getState } from '@/core/store/access'
 import { setCurrentUser } from '@/core/user/current-user'
 import type { DocumentRecord } from '@/documents/store/document-records'
-import { addDocuments, getDocumentById } from '@/documents/store/documents-slice'
+import { addDocuments, getDocumentById, removeDocument } from '@/documents/store/documents-slice'
 import { answerRequests, refusal } from '@/services/fake-server'
 import { ShownDialogs } from '@/ui/kit/dialog/shown-dialog'
 import { mount } from '@/ui/kit/mount'
@@ -56,6 +56,11 @@ test('own documents go at once and can be taken back; what the server refuses to
   await page.getByRole('button', { name: 'Undo' }).click()
   await expect.poll(() => requests).toContain('POST documents/c/restore')
   expect(deletedIds()).toEqual([])
+
+  await askToDelete([own('c')])
+  removeDocument('c')
+  await page.getByRole('button', { name: 'Undo' }).click()
+  await expect.element(page.getByText(/permanently deleted and can no longer be restored/)).toBeVisible()
 })
 
 test('a document of this device goes only after a yes', async () => {

@@ -141,15 +141,19 @@ export function fetchDeletedDocumentsAction({ force = false } = {}): Promise<voi
   return trashFetch
 }
 
+const tellGone = () => messageInfo('That document was permanently deleted and can no longer be restored.')
+
 export async function restoreDocumentsAction(documentIds: readonly string[]): Promise<void> {
-  const documents = findDocuments(documentIds).filter(isDocumentDeleted)
+  const known = findDocuments(documentIds)
+  if (known.length === 0) tellGone()
+  const documents = known.filter(isDocumentDeleted)
   restoreDeletedDocuments(documents.map(({ id }) => id))
   const failures = await forEachDocument(documents, ({ id }) => restoreDocument({ documentId: id }))
   for (const [document, failure] of failures) {
     dispatch(removeDocumentTabs(document.id))
     if (hasStatus(failure, 404)) {
       purgeDocuments([document.id])
-      messageInfo('That document was permanently deleted and can no longer be restored.')
+      tellGone()
     } else {
       revertDocument(document)
       messageCritical('restoring document', failure)

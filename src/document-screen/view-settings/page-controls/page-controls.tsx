@@ -179,7 +179,7 @@ export function PageControls({
       <span className="ml-1">
         <PageField {...position} />
       </span>
-      <span className="ml-1.5 whitespace-nowrap text-fore-200">
+      <span className="mx-1.5 whitespace-nowrap text-fore-200">
         {total > 0 && `of ${total}`}
         {showFullPageLabel && total > 0 && <span className="max-[1439px]:hidden"> {units[total === 1 ? 0 : 1]}</span>}
       </span>
