@@ -10,7 +10,15 @@ interface Session {
   send(method: string, params: object): Promise<unknown>
 }
 
-const send = (method: string, params: object) => (cdp() as unknown as Session).send(method, params)
+let isOpen: Promise<unknown> | undefined
+
+/** In the order of the calls: without a session, each of the first ones would open its own, and the last could be quicker. */
+async function send(method: string, params: object): Promise<unknown> {
+  const session = cdp() as unknown as Session
+  isOpen ??= session.send('Input.setIgnoreInputEvents', { ignore: false })
+  await isOpen
+  return session.send(method, params)
+}
 
 const MOUSE_EVENTS = { down: 'mousePressed', move: 'mouseMoved', up: 'mouseReleased' } as const
 type Press = keyof typeof MOUSE_EVENTS
