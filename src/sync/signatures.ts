@@ -77,7 +77,10 @@ const removeSignature = slice.defineSliceAction('removeSignature', (state, id: s
   const { [id]: _removed, ...collection } = state.collection
   return { ...state, collection }
 })
-const setFetch = slice.defineSliceAction('setFetch', (state, fetch: Fetch) => ({ ...state, fetch }))
+/** Each window waits for its own answer. */
+const setFetch = slice.defineSliceAction('setFetch', (state, fetch: Fetch) => ({ ...state, fetch }), {
+  noBroadcast: true,
+})
 /** What another device has deleted goes; what was never sent stays. */
 const setFromFetch = slice.defineSliceAction('setFromFetch', (state, signatures: readonly Signature[], at: number) => {
   const unsent = Object.values(state.collection).filter(({ isUnsent }) => isUnsent)

@@ -128,7 +128,10 @@ export const updateBookmark = defineSliceAction('update', (state, bookmark: Book
 /** Takes in all bookmarks of a document. */
 export const setDocumentBookmarks = defineSliceAction('setDocument', withDocument)
 /** Without a status nothing was loaded yet, or loading failed. */
-export const setDocumentBookmarkStatus = defineSliceAction('setDocumentBookmarkStatus', withStatus)
+/** Each window waits for its own answer. */
+export const setDocumentBookmarkStatus = defineSliceAction('setDocumentBookmarkStatus', withStatus, {
+  noBroadcast: true,
+})
 
 const dropDocumentBookmarks = (state: BookmarksState, documentId: string): BookmarksState => ({
   entries: without(state.entries, state.byDocument[documentId] ?? []),

@@ -21,8 +21,10 @@ import {
   removeUser,
   restoreDeletedDocuments,
   revertDocument,
+  setDeletedFetchStatus,
   setDocument,
   setDocumentFromFetch,
+  setDocumentsFetchStatus,
   setDocumentsFromFetch,
 } from './documents-slice'
 import { getDocumentPageIds, getPageById } from './pages-slice'
@@ -122,6 +124,15 @@ test('a window that has the pages of a document keeps them when another one chan
   store.dispatch({ ...toOtherWindows, isFromBroadcast: true })
   expect(get('a')).toEqual(record('a', { hasRemoteResources: true, title: 'Plan' }))
 })
+
+test.each([setDocumentsFetchStatus, setDeletedFetchStatus])(
+  'no window waits for a list that another one fetches, nor says that it failed',
+  (setStatus) => {
+    const dispatched = vi.spyOn(store, 'dispatch')
+    setStatus('inProgress')
+    expect(dispatched.mock.lastCall?.[0]).toMatchObject({ payload: ['inProgress'], noBroadcast: true })
+  },
+)
 
 test('the version of the pages rises with a change that leaves them alone, unless they were fetched after it', () => {
   const open = record('a', { hasRemoteResources: true, version: 1, cloudVersion: 2 })

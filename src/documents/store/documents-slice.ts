@@ -193,8 +193,10 @@ export const removeUser = defineAction('removeUser', (root, { documentId, userId
 
 // ---- the server's lists ----
 
-export const setDocumentsFetchStatus = defineSetterAction('setFetchStatus', 'fetchStatus')
-export const setDeletedFetchStatus = defineSetterAction('setDeletedFetchStatus', 'deletedFetchStatus')
+/** Each window waits for its own answer: one that closes meanwhile would leave the others with what it waits for. */
+const OWN = { noBroadcast: true }
+export const setDocumentsFetchStatus = defineSetterAction('setFetchStatus', 'fetchStatus', OWN)
+export const setDeletedFetchStatus = defineSetterAction('setDeletedFetchStatus', 'deletedFetchStatus', OWN)
 export const setStaleDeletedIds = defineSetterAction('setStaleDeletedIds', 'staleDeletedIds')
 
 /**
