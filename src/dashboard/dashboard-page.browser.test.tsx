@@ -1,7 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { getHistory, HistoryRouter, pushLocation } from '@/core/navigation/browser-history'
+import { uiSet } from '@/core/store/ui-state'
 import { setCurrentUser } from '@/core/user/current-user'
+import { setFeatureFlag } from '@/core/user/feature-flags'
 import { setDocumentFilters, setDocumentSortBy } from '@/documents/store/document-filters'
 import { DOCUMENT_SORT_OPTIONS } from '@/documents/store/document-sorting'
 import {
@@ -10,6 +12,7 @@ import {
   removeDocument,
   setDocumentsFetchStatus,
 } from '@/documents/store/documents-slice'
+import { restoreTagFolderAction } from '@/documents/store/tag-folders'
 import { mount } from '@/ui/kit/mount'
 import { DashboardPage } from './dashboard-page'
 
@@ -78,6 +81,17 @@ test('under a finger, a tap opens; after a long press, taps choose', async () =>
   await page.getByRole('button', { name: 'Unselect' }).click()
   await rows().nth(2).click()
   await vi.waitFor(() => expect(getHistory().location.pathname).toBe('/documents/2'))
+})
+
+test('a double click on a folder opens it, and nothing of what is in it', async () => {
+  setFeatureFlag({ flagKey: 'tagFolders', value: true })
+  uiSet('dashboardMode', 'tag-group')
+  restoreTagFolderAction(['Planning', 'Old'])
+  await page.getByRole('option', { name: 'Folder "Planning"' }).dblClick()
+  await expect.element(page.getByRole('option', { name: 'Folder "Old"' })).toBeVisible()
+  await page.getByRole('option', { name: 'Folder "Back to home"' }).click()
+  await expect.element(page.getByRole('option', { name: 'Folder "Planning"' })).toBeVisible()
+  setFeatureFlag({ flagKey: 'tagFolders', value: false })
 })
 
 test('names have the room that no tag needs', async () => {

@@ -13,6 +13,7 @@ import { useEntryActions } from './document-actions'
 import { DocumentRow, MobileDocumentRow } from './document-row'
 import { DocumentTile } from './document-tile'
 import { EntriesMenu } from './entries-menu'
+import { useSteadyClicks } from './entry-gestures'
 import type { RowSize } from './row-columns'
 import { extendSelection, NO_SELECTION, type SelectionProps, selectAll } from './selection'
 
@@ -86,6 +87,7 @@ export function DocumentEntries(props: DocumentEntriesProps) {
   const { entries, layout, selection, setSelection } = props
   const { isList, size, columns, columnWidth, rowHeight, isMobile } = layout
   const { grid, walk } = useEntryWalk(props)
+  const steadyClicks = useSteadyClicks()
   const getSelected = useSelectedIds()
   const canDrag = useStoreSelector(isTagFolderMode)
   const isSelecting = selection.ids.size > 0
@@ -133,7 +135,13 @@ export function DocumentEntries(props: DocumentEntriesProps) {
       getKey={idOf}
       columns={columns}
       rowHeight={rowHeight}
-      scrollerProps={{ ...walk.listProps, role: 'listbox', 'aria-label': 'Documents', 'aria-multiselectable': true }}
+      scrollerProps={{
+        ...walk.listProps,
+        ...steadyClicks,
+        role: 'listbox',
+        'aria-label': 'Documents',
+        'aria-multiselectable': true,
+      }}
     >
       {draw}
     </VirtualGrid>

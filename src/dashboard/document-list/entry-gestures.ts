@@ -1,4 +1,4 @@
-import type { MouseEvent } from 'react'
+import { type MouseEvent, useRef } from 'react'
 import { useLongPress } from '@/core/hooks/long-press'
 import { useEntryActions } from './document-actions'
 
@@ -26,6 +26,17 @@ export function useTouchGestures({ documentId, isSelecting }: Entry) {
     ...useLongPress(() => batch(documentId, false)),
     onClick: () => (isSelecting ? batch(documentId, false) : open(documentId)),
   }
+}
+
+/** A folder opens at the first click. The second half of a double one would press what stands in its place by then. */
+export function useSteadyClicks() {
+  const pressed = useRef<Element>(null)
+  function guard(event: MouseEvent): void {
+    const entry = (event.target as Element).closest('[role=option]')
+    if (event.detail > 1 && entry !== pressed.current) event.stopPropagation()
+    else pressed.current = entry
+  }
+  return { onClickCapture: guard, onDoubleClickCapture: guard }
 }
 
 /** What is pressed inside an entry does nothing to the entry. */
