@@ -185,10 +185,11 @@ async function sharpenPlan(): Promise<number> {
   return withFile(toFile(samplePlan(200_000)), async ({ viewport }) => {
     const times: number[] = []
     for (const x of [400, 1600, 2800]) {
+      // The sharp picture may be there as soon as the view stands still.
+      const before = hasPicture(0, 'canvas')?.getBoundingClientRect().x
       viewport.goToPointAtScale({ x, y: 1200 }, 8, { duration: 300 })
       await until(() => !viewport.isAnimating)
       const start = performance.now()
-      const before = hasPicture(0, 'canvas')?.getBoundingClientRect().x
       await until(() => {
         const box = hasPicture(0, 'canvas')?.getBoundingClientRect()
         return box && box.x !== before && Math.abs(box.x) < 1 && Math.abs(box.width - SIZE.width) < 2
