@@ -168,6 +168,8 @@ export async function startServer(settings: Settings, databaseUrl: string): Prom
   attachDoors(http, [hub.door, signing.door])
   // A large file may take longer than the five minutes that are usual.
   http.requestTimeout = 0
+  // Proxies keep idle connections for up to 90 seconds: one that ends here first takes the request that is on its way with it.
+  http.keepAliveTimeout = 100_000
   endSlowRequests(http)
   async function stop(): Promise<void> {
     stopSweeping()

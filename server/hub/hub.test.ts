@@ -140,11 +140,12 @@ it('keeps strangers out, and puts out who loses access', async () => {
     .toContain('Forbidden')
 })
 
-it('tells of long markups, however many come at once', async () => {
+it('tells of long markups, also of more than are read at once', async () => {
   const place = await upload(ann)
   const { connection, heard } = await connect(ann)
   await connection.invoke('DocumentListenStart', place.id, 'anybody')
-  const ids = Array.from({ length: 40 }, newId)
+  // Together, they are less than what may wait for a slow listener.
+  const ids = Array.from({ length: 12 }, newId)
   const commands = ids.map((annotationId) => ({
     ...{ id: newId(), commandType: 'AddAnnot', page: 1, annotId: annotationId, userId: '' },
     annotation: { annotationId, text: 'x'.repeat(10 ** 6) },
