@@ -8,7 +8,7 @@ import { type Changeset, getChangeset } from '@/documents/annotations/collection
 // turns: each frame shows the newest look on some of them, so that all of them follow and the hand isn't held up.
 
 /** So many are drawn anew in one frame. */
-export const MOST_AT_ONCE = 32
+export const MOST_AT_ONCE = 20
 
 /** Stands for the edition in progress where it reaches the markups by turns. */
 export const IN_TURNS: Changeset = Object.freeze({})

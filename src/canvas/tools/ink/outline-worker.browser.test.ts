@@ -26,8 +26,10 @@ it('grows the outline that the whole stroke has, with the points sent last', asy
 it('answers with the outline so far, and maps results to the page', async () => {
   const id = inkOutlineService.init(PEN)
   void inkOutlineService.start(id, first)
+  const areaSoFar = async () => area(await inkOutlineService.getPolygon(id))
+  expect(await areaSoFar()).toBeCloseTo(4 * Math.PI, 1)
   void inkOutlineService.segments(id, others)
-  expect(area(await inkOutlineService.getPolygon(id))).toBeCloseTo(4 * Math.PI, 1)
+  await expect.poll(areaSoFar).toBeGreaterThan(1000)
   const { right } = fixedPolygonsBounds(await inkOutlineService.end(id, scaleMatrix(0.5)))
   expect(right).toBeCloseTo((299.5 + 2) / 2, 1)
 })
