@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { ComponentsRoot } from '../../kit/event-bus'
 import { find, mount } from '../../kit/mount'
+import { realInput } from '../../kit/real-input'
 import { ClassicButton } from './classic-button'
 import { parseClassicVariants } from './classic-looks'
 
@@ -35,8 +36,11 @@ test('a button presses once, by mouse or keyboard, and waits for what it started
 test('a long press is no press', async () => {
   const [onPress, onLongPress] = [vi.fn(), vi.fn()]
   mount(<ClassicButton id="button" text="Hold" onPress={onPress} onLongPress={onLongPress} />)
-  await userEvent.click(find('#button'), { delay: 600 })
-  expect(onLongPress).toHaveBeenCalledOnce()
+  const { x, y } = find('#button').getBoundingClientRect()
+  await realInput.mouse('move', [x + 5, y + 5])
+  await realInput.mouse('down', [x + 5, y + 5])
+  await vi.waitFor(() => expect(onLongPress).toHaveBeenCalledOnce())
+  await realInput.mouse('up', [x + 5, y + 5])
   expect(onPress).not.toHaveBeenCalled()
   await userEvent.click(find('#button'))
   expect(onPress).toHaveBeenCalledOnce()
