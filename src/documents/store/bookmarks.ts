@@ -127,8 +127,7 @@ export const updateBookmark = defineSliceAction('update', (state, bookmark: Book
 )
 /** Takes in all bookmarks of a document. */
 export const setDocumentBookmarks = defineSliceAction('setDocument', withDocument)
-/** Without a status nothing was loaded yet, or loading failed. */
-/** Each window waits for its own answer. */
+/** Without a status nothing was loaded yet, or loading failed. Each window waits for its own answer. */
 export const setDocumentBookmarkStatus = defineSliceAction('setDocumentBookmarkStatus', withStatus, {
   noBroadcast: true,
 })
