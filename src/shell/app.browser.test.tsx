@@ -140,7 +140,8 @@ test('a PDF is opened, drawn on, changed and saved as a copy, which shows the sa
   await pull(centerOf('Top Right Scale Gripper'), [60, -40])
   await pull(centerOf('Rotate Gripper'), [80, -40])
   const changed = boxes()
-  for (let step = 0; step < 3; step++) await button('Undo').click()
+  // Quicker than a step is taken back: each press counts.
+  for (let step = 0; step < 3; step++) find('[aria-label="Undo"]').click()
   await vi.waitFor(() => expect(boxes()).toEqual(drawn))
   for (let step = 0; step < 3; step++) await button('Redo').click()
   await vi.waitFor(() => expect(boxes()).toEqual(changed))
