@@ -1,3 +1,4 @@
+import type { EvaluatedModules } from 'vite/module-runner'
 import { inject, vi } from 'vitest'
 
 declare module 'vitest' {
@@ -9,6 +10,8 @@ declare module 'vitest' {
 declare global {
   /** Set since the first test file of this process */
   var testTimers: Set<NodeJS.Timeout> | undefined
+  /** Vitest's own, in Node */
+  var __vitest_mocker__: { evaluatedModules: EvaluatedModules }
 }
 
 /** Somebody who sends again every ten seconds would do so for ever, and also in the clock that a later test makes up. */
@@ -29,12 +32,23 @@ function endEarlierTimers(): void {
   }
 }
 
+/** Otherwise a file that mocks the same module is given what the earlier file put in its place. */
+function forgetEarlierMocks(): void {
+  const { evaluatedModules } = globalThis.__vitest_mocker__
+  for (const module of evaluatedModules.idToModuleMap.values()) {
+    if (module.meta && 'mockedModule' in module.meta) evaluatedModules.invalidateModule(module)
+  }
+}
+
 // Test files that run in Node share a process, for starting one takes longer than most tests. They share no module, and
 // nothing that one of them put in place.
 vi.resetModules()
 vi.useRealTimers()
 vi.unstubAllGlobals()
-if (!globalThis.document) endEarlierTimers()
+if (!globalThis.document) {
+  endEarlierTimers()
+  forgetEarlierMocks()
+}
 
 const { waitFor } = vi
 
