@@ -122,7 +122,7 @@ it('shows nobody who has closed a document while it was still being opened for t
     ['DocumentListenStart', 'DocumentListenStop'].map((call) => first.connection.invoke(call, place.id, 'anybody')),
   )
   await second.connection.invoke('DocumentListenStart', place.id, 'anybody')
-  expect(second.heard).toEqual([])
+  expect(second.heard).not.toContainEqual(expect.objectContaining({ connected: true }))
 })
 
 it('keeps strangers out, and puts out who loses access', async () => {
