@@ -1,9 +1,17 @@
 import { fontSizeOf, getCalloutLineWidth } from '@/annotations/appearance'
+import type { PageDimensions } from '@/annotations/page-dimensions'
 import type { AnnotationRecord } from '@/annotations/records'
 import { TEXT_FONT_BEHAVIOR } from '@/annotations/text-layout'
 import { normalizeRadians, type QuarterTurns, vectorAngle } from '@/core/geometry/angles'
 import { type Path, pointsToPath, roundPath } from '@/core/geometry/path-commands'
 import { addPoints, type PagePoint, type Point, subtractPoints } from '@/core/geometry/points'
+import {
+  type EdgeRect,
+  pageBoxToRect,
+  rectContainsRect,
+  rectDiagonal,
+  rectFromCentre,
+} from '@/core/geometry/rectangles'
 import { useClickSelect } from '../interaction/gestures/use-page-interaction'
 import { useDragAndDrop } from '../viewport/pointer-surface/playground'
 import { type DragMapper, dragToCreate, MIN_DRAG, useCreation } from './creation'
@@ -35,18 +43,21 @@ const RIGHT = { x: 1, y: 0 }
 const SIDES: readonly Point[] = [ABOVE, LEFT, RIGHT, ABOVE, BELOW, RIGHT, LEFT, BELOW]
 
 /** A leader from what is meant to the knee, and the corners of a box beside the knee */
-function calloutPath(start: PagePoint, knee: PagePoint, letters: Letters, turns: QuarterTurns): Path {
+function calloutPath(start: PagePoint, knee: PagePoint, letters: Letters, { turns, crop }: PageDimensions): Path {
   const size = boxSize(letters, turns)
   const eighth = Math.floor(normalizeRadians(vectorAngle(subtractPoints(start, knee))) / (Math.PI / 4))
   const side = SIDES[eighth % SIDES.length] ?? ABOVE
-  const center = addPoints(knee, { x: side.x * (DISTANCE + size.x), y: side.y * (DISTANCE + size.y) })
-  const half = { x: size.x / 2, y: size.y / 2 }
-  return roundPath(pointsToPath([start, knee, subtractPoints(center, half), addPoints(center, half)]))
+  const offset = { x: side.x * (DISTANCE + size.x), y: side.y * (DISTANCE + size.y) }
+  const box = rectFromCentre(addPoints(knee, offset), size.x, size.y)
+  const opposite = rectFromCentre(subtractPoints(knee, offset), size.x, size.y)
+  // What is written beside the page can't be seen.
+  const isSeen = (rect: EdgeRect<'page'>) => rectContainsRect(pageBoxToRect(crop), rect)
+  return roundPath(pointsToPath([start, knee, ...rectDiagonal(!isSeen(box) && isSeen(opposite) ? opposite : box)]))
 }
 
 const drawCallout: DragMapper = (start, used) => {
   const { tool, page } = used
-  const draw = (from: PagePoint, to: PagePoint) => calloutPath(from, to, tool, page.dimensions.turns)
+  const draw = (from: PagePoint, to: PagePoint) => calloutPath(from, to, tool, page.dimensions)
   return snapDragPath(draw, { angle: true })(start, used)
 }
 

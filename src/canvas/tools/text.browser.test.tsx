@@ -216,6 +216,19 @@ test('a callout has its box where the drag leads, and is written at once', async
   expect(Math.max(corner.y, opposite.y)).toBeLessThan(knee.y)
 })
 
+test.each([0, 1, 2, 3])(
+  'a callout that leads to the edge of a page turned %s times has its box on it',
+  async (turns) => {
+    open('callout', turns)
+    const { right } = find('[data-page]').getBoundingClientRect()
+    await realInput.mouse('down', [right - 150, 200])
+    for (const x of [right - 100, right - 10]) await realInput.mouse('move', [x, 400])
+    await realInput.mouse('up', [right - 10, 400])
+    const box = await vi.waitFor(() => area()?.getBoundingClientRect() ?? Promise.reject(new Error('no text')))
+    expect([box.right <= right - 10, box.width > 50]).toEqual([true, true])
+  },
+)
+
 test('a note is placed with its text, and not when it is cancelled', async () => {
   open('note')
   await click([300, 300])
