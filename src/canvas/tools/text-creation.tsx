@@ -18,6 +18,7 @@ import { TextArea, type TextRecord } from '../renderers/text/text-area'
 import { getToolsAnnotation, useToolsAnnotation } from '../toolbox/edited-annotation'
 import { useStream } from '../viewport/pointer-surface/playground'
 import { Creation, type CreationProps, type MarkupCreation } from './creation'
+import { moveOntoPage } from './text-on-page'
 import type { BaseProps, PageTool } from './tool-base'
 
 const isText = (annotation: unknown): annotation is TextRecord =>
@@ -62,6 +63,8 @@ export function useNewText({ page, surface, interaction }: PageTool, creation: M
     if (annotation.content?.trim()) creation.saveCreation(annotation, { deferSelect: true }).catch(reportError)
     creation.setCreationNow(null)
   }
+  const show = (box: AnnotationRecord) =>
+    creation.setCreationNow(isText(box) ? moveOntoPage(box, page.dimensions) : box)
   const latest = useLatestRef(finish)
   // Another tool, or a page that has left the view
   useLayoutEffect(() => () => latest.current(), [latest])
@@ -77,13 +80,13 @@ export function useNewText({ page, surface, interaction }: PageTool, creation: M
       document.addEventListener('pointerdown', keepPress, true)
       // Within the tap itself: else a phone shows no keyboard.
       flushSync(() => {
-        creation.setCreationNow({ ...box, content: '', placeholder: 'Type text...' })
+        show({ ...box, content: '', placeholder: 'Type text...' })
         setIsWriting(true)
       })
     },
     change(content) {
       const written = getToolsAnnotation()
-      if (isText(written)) creation.setCreationNow(applyEdition(written, { text: { content } }, page.dimensions))
+      if (isText(written)) show(applyEdition(written, { text: { content } }, page.dimensions))
     },
     finish,
     discard() {

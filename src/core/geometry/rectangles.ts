@@ -273,6 +273,17 @@ export const rectsOverlap = <S extends string>(a: EdgeRect<S>, b: EdgeRect<NoInf
 export const rectContainsRect = <S extends string>(outer: EdgeRect<S>, inner: EdgeRect<NoInfer<S>>) =>
   outer.left <= inner.left && outer.top <= inner.top && outer.right >= inner.right && outer.bottom >= inner.bottom
 
+function shiftInto(start: number, end: number, min: number, max: number): number {
+  if (end - start > max - min) return (min + max - start - end) / 2
+  return start < min ? min - start : Math.min(0, max - end)
+}
+
+/** How far a rectangle must move to lie inside another; what doesn't fit stands in the middle. */
+export const offsetInto = <S extends string>(rect: EdgeRect<S>, outer: EdgeRect<NoInfer<S>>): Point<S> => ({
+  x: shiftInto(rect.left, rect.right, outer.left, outer.right),
+  y: shiftInto(rect.top, rect.bottom, outer.top, outer.bottom),
+})
+
 export const rectContainsPoint = <S extends string>(rect: EdgeRect<S>, { x, y }: Point<NoInfer<S>>) =>
   rect.left <= x && x <= rect.right && rect.top <= y && y <= rect.bottom
 

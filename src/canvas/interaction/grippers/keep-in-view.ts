@@ -1,16 +1,10 @@
 import { useCallback, useRef } from 'react'
-import { deflateRect, type EdgeRect, offsetRect, rectsOverlap } from '@/core/geometry/rectangles'
+import { deflateRect, type EdgeRect, offsetInto, offsetRect, rectsOverlap } from '@/core/geometry/rectangles'
 import { getViewportClientBox } from '../../viewport/edge-scroll'
 import { useViewport, useViewportEvent } from '../../viewport/viewport-context'
 
 /** Screen pixels to the edge of the view */
 const MARGIN = 6
-
-/** How far something must move to lie inside; what doesn't fit stands in the middle. */
-function shiftInto(start: number, end: number, min: number, max: number): number {
-  if (end - start > max - min) return (min + max - start - end) / 2
-  return start < min ? min - start : Math.min(0, max - end)
-}
 
 /** Out of the way of a control that floats over the page: up or down, whichever is nearer and still in view */
 function shiftOff(box: EdgeRect, control: EdgeRect, view: EdgeRect): number {
@@ -36,8 +30,7 @@ export function useKeepInView() {
     node.style.translate = ''
     const view = deflateRect<string>(free, MARGIN)
     const box: EdgeRect = node.getBoundingClientRect()
-    const x = shiftInto(box.left, box.right, view.left, view.right)
-    let y = shiftInto(box.top, box.bottom, view.top, view.bottom)
+    let { x, y } = offsetInto(box, view)
     for (const control of viewport.viewer.getFloatingControls()) {
       if (!control.contains(node)) y += shiftOff(offsetRect(box, x, y), control.getBoundingClientRect(), view)
     }
