@@ -138,6 +138,17 @@ test('the buttons below a text stay in view while it grows', async () => {
   })
 })
 
+test('the pages keep their size while a phone that lies on its side shows its keyboard', async () => {
+  open('text')
+  const { width } = find('[data-page]').getBoundingClientRect()
+  await click([300, 20])
+  find('[style*="height: 800px"]').style.height = '40px'
+  await wait(300)
+  await userEvent.keyboard('a{Enter}b')
+  await wait(300)
+  expect([area()?.value, find('[data-page]').getBoundingClientRect().width]).toEqual(['a\nb', width])
+})
+
 test('signs behind which browsers break lines are typed, deleted and kept like letters', async () => {
   open('text')
   await click([300, 300])
@@ -228,6 +239,21 @@ test.each([0, 1, 2, 3])(
     expect([box.right <= right - 10, box.width > 50]).toEqual([true, true])
   },
 )
+
+test.each(['text', 'callout'] as const)('a %s that grows over the edge of the page moves back', async (toolId) => {
+  open(toolId)
+  if (toolId === 'text') await click([400, 780])
+  else {
+    await realInput.mouse('down', [380, 600])
+    for (const y of [610, 780]) await realInput.mouse('move', [400, y])
+    await realInput.mouse('up', [400, 780])
+  }
+  await vi.waitFor(() => expect(document.activeElement).toBe(area()))
+  await userEvent.keyboard('One{Enter}two{Enter}three{Enter}four')
+  const sheet = find('[data-page]').getBoundingClientRect()
+  const box = area()?.getBoundingClientRect() ?? sheet
+  expect([box.height > 60, box.bottom <= sheet.bottom + 1]).toEqual([true, true])
+})
 
 test('a note is placed with its text, and not when it is cancelled', async () => {
   open('note')

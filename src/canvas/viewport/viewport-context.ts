@@ -98,10 +98,10 @@ export function useNearItems(viewport: Viewport, distance: number): readonly num
   )
 }
 
-/** While the component is mounted, moves and zooms keep this part of the scene in view. */
-export function useKeepInView(viewport: Viewport, box: SceneRect): void {
+/** While the component is mounted, moves and zooms keep this part of the scene in view, and so many pixels below it. */
+export function useKeepInView(viewport: Viewport, box: SceneRect, roomBelow?: number): void {
   const latest = useLatestRef(box)
-  useEffect(() => viewport?.keepInView(() => latest.current), [viewport, latest])
+  useEffect(() => viewport?.keepInView(() => latest.current, roomBelow), [viewport, latest, roomBelow])
   const { left, top, right, bottom } = box
   // biome-ignore lint/correctness/useExhaustiveDependencies: the view makes room when the box has grown or moved
   useEffect(() => void viewport?.adjustTransformation(), [viewport, left, top, right, bottom])

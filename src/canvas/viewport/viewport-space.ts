@@ -59,7 +59,7 @@ export class ViewportSpace {
   covered: Sides = ZERO_INSETS
   protected dimensions: Size = { width: Number.NaN, height: Number.NaN }
   protected padding: Sides | undefined
-  readonly #keepsInView: (() => SceneRect)[] = []
+  readonly #keepsInView = new Set<{ readonly getBox: () => SceneRect; readonly roomBelow: number }>()
 
   readonly setRef = (container: HTMLElement | null): void => {
     this.container = container ?? undefined
@@ -159,25 +159,26 @@ export class ViewportSpace {
     return this.getVisibleBox(item && addRectSides<'scene'>(item, offsets))
   }
 
-  /** Moves and zooms stay within what keeps the boxes of all these functions in view. Returns what lets go again. */
-  keepInView(getBox: () => SceneRect): () => void {
-    this.#keepsInView.push(getBox)
-    return () => {
-      const position = this.#keepsInView.indexOf(getBox)
-      if (position >= 0) this.#keepsInView.splice(position, 1)
-    }
+  /**
+   * Moves and zooms stay within what keeps the boxes of all these functions in view, and so many pixels below them.
+   * Returns what lets go again.
+   */
+  keepInView(getBox: () => SceneRect, roomBelow = 0): () => void {
+    const kept = { getBox, roomBelow }
+    this.#keepsInView.add(kept)
+    return () => this.#keepsInView.delete(kept)
   }
 
   /** Around all that must stay in view, in pixels from the scene's origin; infinite and inside out without any. */
   getKeepInViewBox(scale = 1, margin = KEEP_IN_VIEW_MARGIN): EdgeRect {
     const { POSITIVE_INFINITY, NEGATIVE_INFINITY } = Number
     const around = makeRect(POSITIVE_INFINITY, POSITIVE_INFINITY, NEGATIVE_INFINITY, NEGATIVE_INFINITY)
-    for (const getBox of this.#keepsInView) {
+    for (const { getBox, roomBelow } of this.#keepsInView) {
       const box = scaleRectSides(getBox(), scale)
       around.left = Math.min(around.left, box.left)
       around.top = Math.min(around.top, box.top)
       around.right = Math.max(around.right, box.right)
-      around.bottom = Math.max(around.bottom, box.bottom)
+      around.bottom = Math.max(around.bottom, box.bottom + roomBelow)
     }
     return inflateRectByInsetsMut(around, margin)
   }

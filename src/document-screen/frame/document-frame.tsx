@@ -5,7 +5,7 @@ import { selectIsCanvasHeaderCollapsed } from '@/canvas/toolbox/collapsed-header
 import { selectShowStandardToolbar } from '@/canvas/toolbox/toolbar-visibility'
 import { fetchToolDialogs } from '@/canvas/tools/tool-dialogs'
 import { lazyPart, useFetchedLater } from '@/core/async/load-part'
-import { useBreakpoint } from '@/core/platform/screen-breakpoints'
+import { useBreakpoint, useWindowHeight } from '@/core/platform/screen-breakpoints'
 import { useStoreSelector } from '@/core/store/access'
 import type { DocumentKey } from '@/core/values/document-keys'
 import { DocumentHandleContext } from '@/documents/opening/document-handle'
@@ -43,6 +43,9 @@ const fetchWhatOpens = () => [
   pdfSdkClient.prepareTexts(),
 ]
 
+/** Pixels that only the keyboard of a phone on its side leaves: the pages need them. */
+const LOW_WINDOW = 240
+
 /** The bars that the user wants, as far as the window has room for them */
 function useFurniture(isMobile: boolean, hasBanner: boolean): Furniture {
   const isHeaderHidden = useStoreSelector(selectIsCanvasHeaderCollapsed) || isMobile
@@ -51,6 +54,7 @@ function useFurniture(isMobile: boolean, hasBanner: boolean): Furniture {
   const rightDockInset = useRightDockInset()
   const hasUtilityBar = useStoreSelector(getUserSetting('showUtilityBar'))
   const isUtilityBarMinimized = useStoreSelector(getUserSetting('utilityBarMinimized'))
+  const isLow = useWindowHeight() < LOW_WINDOW
   return {
     headerHeight: isHeaderHidden ? 0 : CANVAS_HEADER_HEIGHT,
     sidebarWidth: isHeaderHidden ? 0 : CANVAS_SIDEBAR_WIDTH,
@@ -58,7 +62,7 @@ function useFurniture(isMobile: boolean, hasBanner: boolean): Furniture {
     utilityBarHeight: hasUtilityBar && !isUtilityBarMinimized ? UTILITY_BAR_HEIGHT : 0,
     bannerHeight: hasBanner ? ACTIVE_LAYER_BANNER_HEIGHT : 0,
     rightDockInset,
-    mobileFooterHeight: isMobile ? MOBILE_FOOTER_HEIGHT : 0,
+    mobileFooterHeight: isMobile && !isLow ? MOBILE_FOOTER_HEIGHT : 0,
   }
 }
 
@@ -116,7 +120,7 @@ export function DocumentFrame({ documentKey }: { readonly documentKey: DocumentK
           </Suspense>
         </div>
       )}
-      {isMobile && <MobileFooter document={document} />}
+      {isMobile && <MobileFooter document={document} isHidden={furniture.mobileFooterHeight === 0} />}
     </div>
   )
 }

@@ -7,14 +7,21 @@ import type { DocumentHandle } from '@/documents/opening/document-handle'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { LogoCanvas } from '@/ui/icons/logo'
 import { FooterButton } from '@/ui/kit/footer-button'
+import { cx } from '@/ui/style/class-names'
 import { MOBILE_FOOTER_HEIGHT } from '../chrome-metrics'
 import { closePanels } from '../panels/panel-toggles'
 import { DocumentSheet } from './document-sheet'
 import { PanelsButton } from './panels-button'
 import { TabsButton } from './tabs-button'
 
+interface MobileFooterProps {
+  readonly document: DocumentHandle | null
+  /** What it has opened stays. */
+  readonly isHidden: boolean
+}
+
 /** Stands for the header and the sidebar where there is no room for them. */
-export function MobileFooter({ document }: { readonly document: DocumentHandle | null }) {
+export function MobileFooter({ document, isHidden }: MobileFooterProps) {
   const [isSheetOpen, setIsSheetOpen] = useState(false)
   const isSearching = useStoreSelector(selectUiValue('canvasSearching')) ?? false
   // What it has opened has no button on a wide screen, nor elsewhere.
@@ -33,7 +40,10 @@ export function MobileFooter({ document }: { readonly document: DocumentHandle |
     <nav
       data-footer
       aria-label="Document"
-      className="pointer-events-auto absolute inset-x-0 bottom-0 z-30 flex bg-back-200 text-fore-100"
+      className={cx(
+        'pointer-events-auto absolute inset-x-0 bottom-0 z-30 bg-back-200 text-fore-100',
+        isHidden ? 'hidden' : 'flex',
+      )}
       style={{ height: MOBILE_FOOTER_HEIGHT }}
     >
       <FooterButton label="Home" onClick={() => pushLocation(rootRoute())}>

@@ -93,7 +93,7 @@ function useTextInView({ bounds, matrix }: TextLayout, dimensions: PageDimension
   const { left = 0, top = 0 } = viewport?.getSceneItemLayout(viewportIndex) ?? ZERO_RECT
   const onPage = transformRect(bounds, multiplyMatrices(matrix, dimensions.matrix))
   const box: SceneRect = offsetRect(onPage, left, top)
-  useKeepInView(viewport, { ...box, bottom: box.bottom + BUTTONS_ROOM / (viewport?.getTargetScale() || 1) })
+  useKeepInView(viewport, box, BUTTONS_ROOM)
   const latest = useRef(box)
   latest.current = box
   useEffect(() => {
