@@ -34,12 +34,15 @@ function nextIndex(documentId: string, parent: string | null): number {
 }
 
 async function saveBookmark(
-  { documentKey: { documentId }, bookmark, parent = null, position }: BookmarkDialogProps,
+  { documentKey: { documentId }, bookmark, parent: wanted = null, position }: BookmarkDialogProps,
   title: string,
   pageId: string,
 ): Promise<void> {
   if (bookmark) return dispatch(updateBookmarkAction({ ...bookmark, title, pageId }))
-  const index = position ?? nextIndex(documentId, parent)
+  // Somebody else may have deleted it meanwhile: nobody would see what lies below it.
+  const hasParent = selectDocumentBookmarks(getState(), documentId).some(({ id }) => id === wanted)
+  const parent = hasParent ? wanted : null
+  const index = (hasParent || wanted === null ? position : undefined) ?? nextIndex(documentId, parent)
   return dispatch(addBookmarkAction({ id: newUuid(), documentId, title, pageId, parent, index, fitMode: 'full' }))
 }
 

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { getState } from '@/core/store/access'
-import { selectDocumentBookmarks } from '@/documents/store/bookmarks'
+import { removeBookmarks, selectDocumentBookmarks } from '@/documents/store/bookmarks'
 import { setDocument } from '@/documents/store/documents-slice'
 import { openBesidePages } from '../sample-screen'
 import { BookmarkActions } from './bookmark-header'
@@ -78,6 +78,19 @@ test('a new bookmark stands where it was wanted, and is deleted with what lies b
   await page.getByRole('button', { name: 'Delete bookmark' }).click()
   await page.getByRole('button', { name: 'Confirm' }).click()
   await vi.waitFor(() => expect(titles()).toEqual(['Doors (oak)']))
+})
+
+test('a bookmark whose parent is deleted while it is written stands where it is seen', async () => {
+  const { documentKey } = await open()
+  await row(/Doors/).click()
+  await page.getByRole('button', { name: 'Add new bookmark' }).first().click()
+  await page.getByRole('menuitem', { name: 'Child of selected bookmark' }).click()
+  removeBookmarks(
+    selectDocumentBookmarks(getState(), documentKey.documentId).filter(({ title }) => /Doors/.test(title)),
+  )
+  await page.getByRole('textbox', { name: 'Bookmark title' }).fill('Plaster')
+  await userEvent.keyboard('{Enter}')
+  await expect.element(row(/Plaster/)).toBeVisible()
 })
 
 test('who may only read sees no way to change bookmarks', async () => {

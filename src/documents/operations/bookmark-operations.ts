@@ -28,19 +28,34 @@ const postChange =
     }
   }
 
+/** It goes again when the server refuses. */
 export const addBookmarkAction =
   (bookmark: BookmarkRecord): Thunk<Promise<void>> =>
-  (dispatch) => {
+  async (dispatch) => {
     trackEvent('QuilloryPDF.BookmarkAdd')
     addBookmark(bookmark)
-    return dispatch(postChange([bookmark], BOOKMARK_ACTIONS.ADD))
+    try {
+      await dispatch(postChange([bookmark], BOOKMARK_ACTIONS.ADD))
+    } catch (failure) {
+      removeBookmarks([bookmark])
+      throw failure
+    }
   }
 
+/** It is what it was when the server refuses, unless it was changed again meanwhile. */
 export const updateBookmarkAction =
   (bookmark: BookmarkRecord): Thunk<Promise<void>> =>
-  (dispatch) => {
+  async (dispatch, getRootState) => {
+    const current = () =>
+      selectDocumentBookmarks(getRootState(), bookmark.documentId).find(({ id }) => id === bookmark.id)
+    const before = current()
     updateBookmark(bookmark)
-    return dispatch(postChange([bookmark], BOOKMARK_ACTIONS.UPDATE))
+    try {
+      await dispatch(postChange([bookmark], BOOKMARK_ACTIONS.UPDATE))
+    } catch (failure) {
+      if (before && current() === bookmark) updateBookmark(before)
+      throw failure
+    }
   }
 
 function withDescendants(bookmark: BookmarkRecord, all: readonly BookmarkRecord[]): BookmarkRecord[] {

@@ -2,7 +2,12 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { getState } from '@/core/store/access'
 import { store } from '@/core/store/store'
 import { answerRequests, refusal } from '@/services/fake-server'
-import { addBookmarkAction, deleteBookmarkAction, ensureDocumentBookmarks } from '../operations/bookmark-operations'
+import {
+  addBookmarkAction,
+  deleteBookmarkAction,
+  ensureDocumentBookmarks,
+  updateBookmarkAction,
+} from '../operations/bookmark-operations'
 import { bookmarkFromApi, bookmarkToApi } from '../operations/bookmark-requests'
 import {
   addBookmark,
@@ -54,12 +59,19 @@ test('new bookmarks come first, and only those of cloud documents are sent', asy
   await dispatch(addBookmarkAction(bookmark('a', 'local')))
   await dispatch(addBookmarkAction(bookmark('b', 'local')))
   expect([idsOf('local'), server.mock.calls]).toEqual(['ba', []])
-  server.mockReturnValue(refusal(500))
-  await expect(dispatch(addBookmarkAction(bookmark('c', 'cloud')))).rejects.toMatchObject({ status: 500 })
-  expect(idsOf('cloud')).toBe('c')
+  await dispatch(addBookmarkAction(bookmark('c', 'cloud')))
   expect(server).toHaveBeenCalledWith('POST documents/cloud/data/bookmarks', [
     { bookmarkAction: 'Add', bookmark: bookmarkToApi(bookmark('c', 'cloud')) },
   ])
+})
+
+test('what the server refuses doesn’t look as if it were kept', async () => {
+  const kept = bookmark('a', 'cloud')
+  addBookmark(kept)
+  server.mockImplementation(() => refusal(500))
+  await expect(dispatch(addBookmarkAction(bookmark('b', 'cloud')))).rejects.toMatchObject({ status: 500 })
+  await expect(dispatch(updateBookmarkAction({ ...kept, title: 'Walls' }))).rejects.toMatchObject({ status: 500 })
+  expect(selectDocumentBookmarks(getState(), 'cloud')).toEqual([kept])
 })
 
 test('a bookmark goes with all below it, and they come back when the server refuses', async () => {
