@@ -1,9 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { HttpError } from '@/core/errors'
+import { setCurrentUser } from '@/core/user/current-user'
 import { inviteUsersAction } from '@/documents/operations/document-edits'
+import { addDocuments } from '@/documents/store/documents-slice'
 import { mount } from '@/ui/kit/mount'
-import { Invite } from './invite'
+import { ShareModal } from './share-dialog'
 
 vi.mock('@/documents/operations/document-edits', { spy: true })
 
@@ -13,7 +15,19 @@ const send = page.getByRole('button', { name: 'Send Invite' })
 
 beforeEach(() => {
   invite.mockReset()
-  mount(<Invite document={{ id: 'plan', isCloud: true, role: 'owner' }} openShareSettings={() => undefined} />)
+  setCurrentUser({ id: 'me', email: 'me@x.example' })
+  addDocuments([{ id: 'plan', title: 'Plan', isCloud: true, role: 'owner' }])
+  mount(<ShareModal documentId="plan" view="invite" onClose={() => undefined} />)
+})
+
+test('who is written down stays while the user looks at the links', async () => {
+  await field.fill('ada.lovelace@x.example')
+  await userEvent.keyboard('{Enter}')
+  await field.fill('ben@')
+  await page.getByRole('button', { name: 'Link share settings' }).click()
+  await page.getByRole('button', { name: 'Back to Invite' }).click()
+  await expect.element(page.getByText('Ada Lovelace')).toBeVisible()
+  await expect.element(field).toHaveValue('ben@')
 })
 
 test('refused addresses stay, each with its reason; all others are invited', async () => {

@@ -108,17 +108,24 @@ function Addresses({ pending, typed, setPending, setTyped }: AddressesProps) {
   )
 }
 
+/** Whom the user is about to invite. Whoever looks at something else meanwhile keeps it. */
+export function useInvitation() {
+  const [pending, setPending] = useState<readonly Pending[]>([])
+  const [typed, setTyped] = useState('')
+  const [role, setRole] = useState<DocumentRole>('collaborator')
+  return { pending, setPending, typed, setTyped, role, setRole }
+}
+
 interface InviteProps {
   readonly document: DocumentRecord
+  readonly invitation: ReturnType<typeof useInvitation>
   readonly openShareSettings: () => void
 }
 
 /** People by their addresses, or a link for anybody */
-export function Invite({ document, openShareSettings }: InviteProps) {
+export function Invite({ document, invitation, openShareSettings }: InviteProps) {
   useDocumentPeople(document)
-  const [pending, setPending] = useState<readonly Pending[]>([])
-  const [typed, setTyped] = useState('')
-  const [role, setRole] = useState<DocumentRole>('collaborator')
+  const { pending, setPending, typed, setTyped, role, setRole } = invitation
   const [linkRole, setLinkRole] = useState<DocumentRole>('collaborator')
   const { copy, field } = useLinkCopy(document.id)
   const emails = uniqueValues([...pending.map(({ address }) => address), ...addressesIn(typed)])

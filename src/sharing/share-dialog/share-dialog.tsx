@@ -10,7 +10,7 @@ import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'
 import { Dialog } from '@/ui/kit/dialog/dialog'
 import { cx } from '@/ui/style/class-names'
-import { Invite } from './invite'
+import { Invite, useInvitation } from './invite'
 import { ShareLinkSettings } from './links'
 import { SharedWith } from './people'
 
@@ -40,6 +40,7 @@ function ShareContent({ document, firstView }: ShareContentProps) {
   const way = ORDER.indexOf(view) - ORDER.indexOf(before)
   const back = BACK[view]
   const isOnline = useIsOnline()
+  const invitation = useInvitation()
   return (
     <div className="flex min-h-0 grow max-md:flex-col">
       <div className="relative flex shrink-0 flex-col items-center justify-center gap-3 bg-back-200 p-6 max-md:py-4 md:w-[280px]">
@@ -69,7 +70,9 @@ function ShareContent({ document, firstView }: ShareContentProps) {
         )}
         <fieldset disabled={!isOnline} className="flex min-h-0 min-w-0 grow flex-col disabled:opacity-50">
           {view === 'users' && <SharedWith document={document} openInvite={() => show('invite')} />}
-          {view === 'invite' && <Invite document={document} openShareSettings={() => show('share')} />}
+          {view === 'invite' && (
+            <Invite document={document} invitation={invitation} openShareSettings={() => show('share')} />
+          )}
           {view === 'share' && <ShareLinkSettings document={document} />}
         </fieldset>
       </div>
