@@ -5,6 +5,7 @@ import type { DocumentRecord } from '@/documents/store/document-records'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { DropdownMenu } from '@/ui/kit/menu'
+import { cx } from '@/ui/style/class-names'
 import { ActionItems, TagsForm } from '../late-parts'
 import { stopPress } from './entry-gestures'
 import { fitTags, useTagsRoom } from './tags-room'
@@ -55,9 +56,13 @@ interface TagsButtonProps extends MenuProps {
   readonly children: ReactNode
 }
 
+/** A finger that misses it would open the document. */
+const TAGS_REACH = 'relative pointer-coarse:before:absolute pointer-coarse:before:-inset-2.5'
+
 function TagsButton({ document, className, children }: TagsButtonProps) {
   const { isWanted, button, open } = usePopup()
-  const props = { ...button, 'aria-label': `Tags of "${document.title}"`, className, children }
+  const label = `Tags of "${document.title}"`
+  const props = { ...button, 'aria-label': label, className: cx(TAGS_REACH, className), children }
   return isWanted ? (
     <OpenTagsForm document={document} button={<button {...props} />} />
   ) : (

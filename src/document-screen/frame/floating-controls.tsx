@@ -7,6 +7,7 @@ import { useStoreSelector } from '@/core/store/access'
 import type { DocumentKey } from '@/core/values/document-keys'
 import { TooltipGroup } from '@/ui/kit/tooltip'
 import { useMessagesBelow } from '@/ui/toasts/bars'
+import { UTILITY_BAR_HEIGHT } from '../chrome-metrics'
 import { AnonymousAccessDocumentBanner } from '../notices/anonymous-access-banner'
 import { useCoveredHeight, useCoveredWidth } from '../panels/grid/canvas-layout'
 import { isLiveDocument } from '../route/live-document'
@@ -44,6 +45,7 @@ const FloatingBar = ({ children }: { readonly children: ReactNode }) => (
 function useFloatingParts() {
   const isMobile = !useBreakpoint('lg')
   const hasBar = useStoreSelector(getUserSetting('showUtilityBar'))
+  const isBarMinimized = useStoreSelector(getUserSetting('utilityBarMinimized'))
   const showUndoRedo = useStoreSelector(getUserSetting('showUndoRedo'))
   const showPageIndicator = useStoreSelector(getUserSetting('showPageIndicator'))
   const showZoomControls = useStoreSelector(getUserSetting('showZoomControls'))
@@ -51,6 +53,8 @@ function useFloatingParts() {
     hasUndoRedo: !hasBar && showUndoRedo,
     hasPageIndicator: !hasBar && showPageIndicator && !isMobile,
     hasViewerControls: !hasBar && showZoomControls && !isMobile,
+    /** Of the button that brings the bar back */
+    cornerHeight: hasBar && isBarMinimized ? UTILITY_BAR_HEIGHT : 0,
   }
 }
 
@@ -59,7 +63,7 @@ export function FloatingControls({ documentKey }: PartProps) {
   const isMobile = !useBreakpoint('lg')
   const hasFavorites = useStoreSelector(selectShowFavoriteToolbar)
   const isLive = useStoreSelector(isLiveDocument(documentKey.documentId))
-  const { hasUndoRedo, hasPageIndicator, hasViewerControls } = useFloatingParts()
+  const { hasUndoRedo, hasPageIndicator, hasViewerControls, cornerHeight } = useFloatingParts()
   const covered = useCoveredWidth()
   const [selectionLayer, setSelectionLayer] = useState<HTMLElement | null>(null)
   const [corner, setCorner] = useState<HTMLElement | null>(null)
@@ -111,7 +115,7 @@ export function FloatingControls({ documentKey }: PartProps) {
             dock={(bar) => <div className="pointer-events-auto">{bar}</div>}
           />
         </FloatingSlot>
-        <FloatingSlot name="bottom-right" ref={setCorner}>
+        <FloatingSlot name="bottom-right" ref={setCorner} style={{ marginBottom: cornerHeight }}>
           {hasViewerControls && (
             <FloatingBar>
               <ViewerControls documentKey={documentKey} isFloating />

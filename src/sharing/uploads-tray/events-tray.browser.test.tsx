@@ -51,6 +51,7 @@ test('documents that were taken back are told of where none is open', async () =
 })
 
 test('whoever looks at the uploads over a dialog still has the dialog', async () => {
+  await page.viewport(1200, 800)
   upload('a', { status: 'inProgress' })
   mount(
     <>

@@ -239,8 +239,8 @@ export function EventsTray({ documentId }: EventsTrayProps) {
   // Above the bars at the lower edge
   const place = cx('fixed right-0 z-[1001]', isMobile ? 'bottom-[52px]' : documentId ? 'bottom-9' : 'bottom-0')
   if (!isOpen) {
-    // The bar of the selected markups lies there, too.
-    const className = cx(place, isMobile && hasSelection && 'bottom-[106px]')
+    // The bar of the selected markups lies there, too; dialogs on a phone have their buttons there.
+    const className = cx(place, isMobile && 'z-[999]', isMobile && hasSelection && 'bottom-[106px]')
     const look = { uploads: groups[0], revokedCount: revoked.length, className }
     return (
       <OverDialogs>
