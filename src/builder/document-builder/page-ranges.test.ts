@@ -3,8 +3,8 @@ import type { PageRecord } from '@/documents/store/page-records'
 import { groupPagesIntoRanges } from './page-ranges'
 
 /** The first page of a file that came with this colour */
-const page = (file: string, color: string) =>
-  ({ id: file, resourceReference: { id: file, pageNumber: 1 }, documentBuilderData: { color } }) as PageRecord
+const page = (file: string, color: string, title = file) =>
+  ({ id: file, resourceReference: { id: file, pageNumber: 1 }, documentBuilderData: { color, title } }) as PageRecord
 
 test.each([
   [['lavender', 'aqua', 'orange'], 'as they came'],
@@ -15,4 +15,9 @@ test.each([
   for (const [index, color] of shown.entries()) expect(color).not.toBe(shown[index + 1])
   // Nobody likes to see all files change.
   expect(shown.filter((color, index) => color !== colors[index]).length).toBeLessThanOrEqual(2)
+})
+
+test('a copy of a page has the colour of its file, which keeps it', () => {
+  const pages = [page('plan', 'aqua'), page('copy', 'aqua', 'plan'), page('letter', 'orange')]
+  expect(groupPagesIntoRanges(pages).map(({ color }) => color)).toEqual(['aqua', 'aqua', 'orange'])
 })

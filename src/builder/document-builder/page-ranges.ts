@@ -24,7 +24,9 @@ const follows = (page: PageRecord, last: PageRecord): boolean =>
   page.resourceReference.pageNumber === last.resourceReference.pageNumber + 1 &&
   sourcePageNumber(page) === sourcePageNumber(last) + 1
 
-const fileOf = ({ resourceReference }: PageRecord): string => resourceReference?.id ?? ''
+/** Copies lie in a file of their own, and still belong to the one that they were made from. */
+const fileOf = ({ documentBuilderData: source, resourceReference }: PageRecord): string =>
+  source ? `${source.createdAt} ${source.color} ${source.title}` : (resourceReference?.id ?? '')
 
 /**
  * The colour of each file, given the first pages of the ranges: the one that it came with, unless a file beside it has the
@@ -63,7 +65,7 @@ export function groupPagesIntoRanges(pages: readonly PageRecord[], cuts = NO_CUT
     const pageIds = run.map(({ id }) => id)
     const resourceId = run[0]?.resourceReference?.id ?? ''
     const endPageNumber = startPageNumber + run.length - 1
-    return { pageIds, resourceId, startPageNumber, endPageNumber, color: colors.get(resourceId) }
+    return { pageIds, resourceId, startPageNumber, endPageNumber, color: run[0] && colors.get(fileOf(run[0])) }
   })
 }
 

@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { DropdownMenu } from '@/ui/kit/menu'
@@ -19,6 +20,7 @@ interface SideControlProps {
 /** Between a card and the next one: cuts the document there, or puts files in between. */
 export function SideControl({ card, cardSize: { width, middle }, gap, hasAddControl }: SideControlProps) {
   const builder = useBuilder()
+  const [isMenuOpen, setIsMenuOpen] = useState(false)
   const { mode, pageIds, splits, setSplits, isBusy } = builder
   const size = interpolateByGridSize(width, 20, 24)
   const last = card.pageIds.at(-1) ?? ''
@@ -50,8 +52,13 @@ export function SideControl({ card, cardSize: { width, middle }, gap, hasAddCont
   if (!hasAddControl || isBusy) return null
   return (
     <span className={cx('absolute z-1 -translate-y-1/2', hidden)} style={place}>
-      <DropdownMenu.Root>
-        <DropdownMenu.Trigger asChild>
+      <DropdownMenu.Root open={isMenuOpen} onOpenChange={setIsMenuOpen}>
+        {/* It opens on the click: a finger that begins here may scroll the pages. */}
+        <DropdownMenu.Trigger
+          asChild
+          onPointerDown={(event) => event.preventDefault()}
+          onClick={() => setIsMenuOpen(true)}
+        >
           <CardButton label="Insert here" size={size} className="data-[state=open]:bg-back-300">
             <QlIcon icon={ICON_DEFINITIONS.plus} width={size / 2} />
           </CardButton>
