@@ -103,6 +103,8 @@ it('two tabs keep and find what each of them did to one document', async () => {
   await here.hearOfOthers()
   expect(await here.leave()).toBe(false)
   await here.open()
+  // The other one answers only as long as it has not left.
+  await here.hearOfOthers()
   await other.hearOfOthers()
   expect(await other.leave()).toBe(false)
 
