@@ -4,11 +4,12 @@ import { isTextType } from '@/annotations/kinds'
 import type { PageDimensions } from '@/annotations/page-dimensions'
 import { type AnnotationRecord, withoutReference } from '@/annotations/records'
 import { reportError } from '@/core/diagnostics/crash-reporting'
+import { translationMatrix } from '@/core/geometry/matrices'
 import { useLatestRef } from '@/core/hooks/values'
 import { getState } from '@/core/store/access'
 import { uiSet } from '@/core/store/ui-state'
 import type { PageKey } from '@/core/values/document-keys'
-import { getAnnotation } from '@/documents/annotations/collection'
+import { type Changeset, getAnnotation } from '@/documents/annotations/collection'
 import {
   applyEdition,
   canvasAnnotationsChangesetMerge,
@@ -17,6 +18,7 @@ import {
 } from '@/sync/annotation-edition'
 import { canvasPageAnnotationsDelete, createAnnotationsWithSelection } from '@/sync/annotation-intents/page-intents'
 import { TextArea, type TextRecord } from '../renderers/text/text-area'
+import { offsetOntoPage } from '../renderers/text/text-on-page'
 import { useStream } from '../viewport/pointer-surface/playground'
 import type { PageInteraction } from './gestures/page-interaction'
 
@@ -41,6 +43,17 @@ async function keepWords(
   flushSync(() => uiSet('canvasEditTextAnnotation', made?.changes.add[0]?.id))
   const area = document.activeElement
   if (area instanceof HTMLTextAreaElement) area.setSelectionRange(selectionStart ?? null, selectionEnd ?? null)
+}
+
+/** New lines push a text up from the lower edge, unless it hung over an edge before. */
+function editionOntoPage(before: AnnotationRecord, content: string, dimensions: PageDimensions): Changeset {
+  const edition = { text: { content } }
+  const [stored, written] = [before, applyEdition(before, edition, dimensions)].map(withoutReference)
+  if (stored?.type !== 'text' || !isText(stored) || !written || !isText(written)) return edition
+  const was = offsetOntoPage(stored, dimensions)
+  if (was.x !== 0 || was.y !== 0) return edition
+  const { x, y } = offsetOntoPage(written, dimensions)
+  return { ...edition, transform: { name: 'translate', matrix: translationMatrix(x, y) } }
 }
 
 const isWriting = (id: string) => getState().ui.canvasEditTextAnnotation === id
@@ -78,7 +91,7 @@ function StoredText({ interaction, stored, text, viewportIndex }: StoredTextProp
       viewportIndex={viewportIndex}
       onChange={(content) => {
         words.current = content
-        canvasAnnotationsChangesetMerge(pageKey, { text: { content } })
+        canvasAnnotationsChangesetMerge(pageKey, editionOntoPage(before.current, content, dimensions))
       }}
       onDone={finish}
     />

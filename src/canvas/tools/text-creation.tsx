@@ -15,10 +15,10 @@ import { type SatelliteButton, Satellites } from '../interaction/grippers/satell
 import { useLiveScale } from '../interaction/selection-box'
 import { singleAnnotationBounds } from '../interaction/selection-geometry'
 import { TextArea, type TextRecord } from '../renderers/text/text-area'
+import { moveOntoPage } from '../renderers/text/text-on-page'
 import { getToolsAnnotation, useToolsAnnotation } from '../toolbox/edited-annotation'
 import { useStream } from '../viewport/pointer-surface/playground'
 import { Creation, type CreationProps, type MarkupCreation } from './creation'
-import { moveOntoPage } from './text-on-page'
 import type { BaseProps, PageTool } from './tool-base'
 
 const isText = (annotation: unknown): annotation is TextRecord =>

@@ -4,7 +4,7 @@ import { page, userEvent } from 'vitest/browser'
 import { pageDimensionsFromCrop } from '@/annotations/page-dimensions'
 import { type AnnotationRecord, normalizeAnnotation } from '@/annotations/records'
 import type { ToolId } from '@/annotations/tool-catalogue'
-import { makeRect, rectHeight, ZERO_RECT } from '@/core/geometry/rectangles'
+import { makeRect, rectHeight, transformRect, ZERO_RECT } from '@/core/geometry/rectangles'
 import { createKeyValueStore } from '@/core/storage/key-value-store'
 import { dispatch, getState } from '@/core/store/access'
 import { setWholeState } from '@/core/store/store'
@@ -168,8 +168,8 @@ const text = normalizeAnnotation({
 })
 
 /** Begins to write in a stored text, and writes. */
-async function rewrite(words: string) {
-  setWholeState(setPageSelection(setPageAnnotations(getState(), SAMPLE_PAGE, { text }), SAMPLE_PAGE, ['text']))
+async function rewrite(words: string, stored = text) {
+  setWholeState(setPageSelection(setPageAnnotations(getState(), SAMPLE_PAGE, { text: stored }), SAMPLE_PAGE, ['text']))
   setDocumentPages(SAMPLE_PAGE.documentId, [
     { id: SAMPLE_PAGE.pageId, index: 0, dimensions: pageDimensionsFromCrop([0, 800, 600, 0], 0) },
   ])
@@ -199,6 +199,17 @@ test.each<[string, (draw: ReturnType<typeof open>) => unknown]>([
   expect(rectHeight(markups()[0]?.bounds ?? ZERO_RECT)).toBeGreaterThan(2 * 16)
   await canvasHistoryBookUndo(SAMPLE_PAGE)
   expect(markups()).toMatchObject([{ content: 'Old words' }])
+})
+
+test('lines that are added to a text at the lower edge push it up', async () => {
+  await rewrite('{Enter}second{Enter}third', { ...text, bounds: makeRect(100, 5, 200, 23) })
+  area()?.blur()
+  await vi.waitFor(() => expect(markups()).toMatchObject([{ content: 'Old words\nsecond\nthird' }]))
+  const [written = text] = markups()
+  const { top } = transformRect(written.bounds ?? ZERO_RECT, written.matrix)
+  expect([top, rectHeight(written.bounds ?? ZERO_RECT) > 50]).toEqual([expect.closeTo(0, 1), true])
+  await canvasHistoryBookUndo(SAMPLE_PAGE)
+  expect(markups()).toMatchObject([{ content: 'Old words', matrix: text.matrix }])
 })
 
 test('an emptied text is deleted', async () => {

@@ -3,15 +3,22 @@ import type { PageDimensions } from '@/annotations/page-dimensions'
 import type { AnnotationRecord } from '@/annotations/records'
 import { transformAnnotation } from '@/annotations/transform'
 import { translationMatrix } from '@/core/geometry/matrices'
+import type { PagePoint } from '@/core/geometry/points'
 import { inflateRect, offsetInto, pageBoxToRect, transformRect } from '@/core/geometry/rectangles'
-import type { TextRecord } from '../renderers/text/text-area'
-import { textLayoutOf } from '../renderers/text/text-renderer'
+import type { TextRecord } from './text-area'
+import { textLayoutOf } from './text-renderer'
 
-/** What is written beside the page can't be seen: a box that reaches over the edge moves back. A callout's arrow stays. */
-export function moveOntoPage(text: TextRecord, { crop }: Pick<PageDimensions, 'crop'>): AnnotationRecord {
+type Sheet = Pick<PageDimensions, 'crop'>
+
+/** What is written beside the page can't be seen: how far the box must move back from over the edge */
+export function offsetOntoPage(text: TextRecord, { crop }: Sheet): PagePoint {
   const { bounds, matrix } = textLayoutOf(text)
-  const box = inflateRect(transformRect(bounds, matrix), lineWidthOf(text))
-  const { x, y } = offsetInto(box, pageBoxToRect(crop))
+  return offsetInto(inflateRect(transformRect(bounds, matrix), lineWidthOf(text)), pageBoxToRect(crop))
+}
+
+/** A callout's arrow stays where it points. */
+export function moveOntoPage(text: TextRecord, sheet: Sheet): AnnotationRecord {
+  const { x, y } = offsetOntoPage(text, sheet)
   if (x === 0 && y === 0) return text
   if (text.type !== 'callout') return transformAnnotation(text, translationMatrix(x, y))
   const geometry = text.geometry?.map((point, index) =>
