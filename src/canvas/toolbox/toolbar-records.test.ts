@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { TOOL_CATALOGUE, TOOL_LIST } from '@/annotations/tool-catalogue'
+import { TOOL_CATALOGUE, TOOL_LIST, type ToolDefinition } from '@/annotations/tool-catalogue'
 import '@/core/store/store'
 import { getIndustries, loadIndustryToolbar } from './industry-presets'
 import { fromApiToolbarTool, toApiToolbarTool, toolbarFromApi } from './toolbar-records'
@@ -20,6 +20,18 @@ it('brings every tool back from the server as it was', () => {
     expect(back, tool.name).toMatchObject({ id: 'own', order: 3, name: tool.name })
     expect(drawn(back as typeof own), tool.name).toEqual(drawn(own))
   }
+})
+
+it.each([
+  { ...TOOL_CATALOGUE.stamp, stampId: 'approved' },
+  { ...TOOL_CATALOGUE.signature, signatureId: 'ada', color: '#0066CC' },
+  { ...ink, penType: 'calligraphy' as const },
+  { ...eraser, isPartialEraser: true },
+])('brings back what was chosen for $name', (tool) => {
+  const { stampId, signatureId, color, penType, isPartialEraser } = tool as ToolDefinition
+  const chosen = { stampId, signatureId, color, penType, isPartialEraser }
+  const back = fromApiToolbarTool(JSON.parse(JSON.stringify(toApiToolbarTool(tool))))
+  expect(back).toMatchObject(JSON.parse(JSON.stringify(chosen)))
 })
 
 it.each([

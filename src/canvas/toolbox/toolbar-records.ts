@@ -16,7 +16,7 @@ import {
   STROKE_STYLE_MAPPING,
 } from '@/annotations/vocabulary'
 import { getState } from '@/core/store/access'
-import { type Check, isFlag, isGiven, isListOf, isNumber, isText } from '@/core/values/checks'
+import { type Check, isFlag, isGiven, isListOf, isNumber, isOneOf, isText } from '@/core/values/checks'
 import { argbToColor, argbToOpacity, colorToArgb, isArgbHex } from '@/core/values/colors'
 import { filterMap } from '@/core/values/lists'
 import { isPlainObject, omitByValue, ownValue } from '@/core/values/records'
@@ -61,6 +61,11 @@ export interface ApiToolbarTool {
   readonly Depth?: number | undefined
   readonly DepthUnit?: string | undefined
   readonly HasDefaultLeaderLength?: boolean | undefined
+  readonly StampId?: string | undefined
+  readonly SignatureId?: string | undefined
+  readonly SignatureColor?: string | undefined
+  readonly PenType?: string | undefined
+  readonly IsPartialEraser?: boolean | undefined
 }
 
 export type ApiToolbar = ServerToolbar<ApiToolbarTool>
@@ -101,6 +106,15 @@ function measurementToApi(tool: ToolbarTool) {
   }
 }
 
+/** What the tool does, besides its look */
+const choicesToApi = ({ stampId, signatureId, color, penType, isPartialEraser }: ToolbarTool) => ({
+  StampId: stampId,
+  SignatureId: signatureId,
+  SignatureColor: color ? (colorToArgb(color, 1) ?? undefined) : undefined,
+  PenType: penType ?? undefined,
+  IsPartialEraser: isPartialEraser,
+})
+
 export const toApiToolbarTool = (tool: ToolbarTool): ApiToolbarTool => ({
   Id: tool.id,
   Type: TOOL_ENGINE_NAMES.pdf.toApi(tool.name) ?? '',
@@ -116,6 +130,7 @@ export const toApiToolbarTool = (tool: ToolbarTool): ApiToolbarTool => ({
   Subject: tool.subject ?? undefined,
   ...measurementToApi(tool),
   ...('hasDefaultLeaderLength' in tool && { HasDefaultLeaderLength: tool.hasDefaultLeaderLength ?? true }),
+  ...choicesToApi(tool),
 })
 
 // ---- reading ----
@@ -153,6 +168,11 @@ const API_CHECKS: Readonly<Record<keyof ApiToolbarTool, Check>> = {
   Depth: isBetween(0, Number.MAX_SAFE_INTEGER),
   DepthUnit: isText,
   HasDefaultLeaderLength: isFlag,
+  StampId: isText,
+  SignatureId: isText,
+  SignatureColor: isArgb,
+  PenType: isOneOf('fixed', 'variable', 'calligraphy'),
+  IsPartialEraser: isFlag,
 }
 
 /** What makes no sense is what the tool has by default; what is missing stays missing. */
@@ -225,6 +245,17 @@ function readCaption(definition: ToolDefinition, tool: Partial<ApiToolbarTool>) 
   return Object.fromEntries(sound)
 }
 
+function readChoices({ StampId, SignatureId, SignatureColor, PenType, IsPartialEraser }: Partial<ApiToolbarTool>) {
+  const choices: Partial<Record<keyof ToolbarTool, unknown>> = {
+    stampId: StampId,
+    signatureId: SignatureId,
+    color: readColor(SignatureColor)?.color,
+    penType: PenType,
+    isPartialEraser: IsPartialEraser,
+  }
+  return omitByValue(choices, undefined) as Partial<ToolbarTool>
+}
+
 function readSettings(definition: ToolDefinition, tool: Partial<ApiToolbarTool>): Partial<ToolbarTool> {
   const settings: Partial<Record<keyof ToolbarTool, unknown>> = {
     strokeWidth: tool.StrokeThickness,
@@ -253,7 +284,7 @@ export function fromApiToolbarTool(api: unknown): ToolbarTool | null {
   const definition = getTool(TOOL_ENGINE_NAMES.pdf.fromApi(String(api.Type)))
   if (!definition || definition.noFavorite) return null
   const tool = soundFields(api, definition)
-  const own = { ...definition, id: api.Id, order: tool.Order ?? 0 }
+  const own = { ...definition, ...readChoices(tool), id: api.Id, order: tool.Order ?? 0 }
   // A stamp's parts bring their own looks.
   if (!definition.isForAnnotation || definition.name === 'stamp') return own
   const settings = readSettings(definition, tool)
