@@ -24,7 +24,12 @@ export function PageNumberInput({ currentPage, ...rest }: PageNumberInputProps) 
   const field = useFieldContext<string>()
   return (
     <div className="flex items-end gap-2">
-      <LabelInputField className="min-w-0 flex-1" {...rest} />
+      {/* Whoever types over the suggested page means another one. */}
+      <LabelInputField
+        className="min-w-0 flex-1"
+        onFocus={({ target }) => target instanceof HTMLInputElement && target.select()}
+        {...rest}
+      />
       <Button outline ghost size="sm" className="h-9 shrink-0" onClick={() => field.handleChange(String(currentPage))}>
         {messageText('canvas.hyperlink.form.button.useCurrentPage')}
       </Button>

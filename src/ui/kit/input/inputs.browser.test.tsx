@@ -212,3 +212,11 @@ test('in a field with a list, the arrows go through it, and Escape leaves the ke
   expect(change.mock.calls).toEqual([[2]])
   expect(document.activeElement).toBe(page.getByRole('dialog', { name: 'Stroke' }).element())
 })
+
+test('decimals with a comma are numbers, too', async () => {
+  const onValueChange = vi.fn()
+  mount(<Input type="number" step="any" aria-label="Length" onValueChange={onValueChange} />)
+  await page.getByLabelText('Length').click()
+  await userEvent.keyboard('52,5')
+  expect(onValueChange).toHaveBeenLastCalledWith('52.5')
+})
