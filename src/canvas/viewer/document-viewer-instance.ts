@@ -26,6 +26,10 @@ export interface ViewerState {
 /** How the fit that users choose is called in the viewport */
 const fitModeFor = (fit: string): string => (fit === 'page' ? 'full' : fit)
 
+/** Pages that are shown one by one can be of different sizes: as one fits the view, so does the next. */
+export const isFittedAnew = (viewer: DocumentViewerInstance, index: number): boolean =>
+  !viewer.isPageInScene(index) && Boolean(viewer.viewport?.isFitted)
+
 /** Room around what was gone to, in relation to its larger extent */
 function withRoom(area: SceneRect, viewport: ViewportInstance, ratio: number): SceneRect {
   const { width, height } = viewport.getContentDimensions()
@@ -82,9 +86,9 @@ export function createDocumentViewer(latest: { readonly current: ViewerState }):
     const start = step === 'page' ? current : layoutPageIndex(current, latest.current)
     const distance = step === 'row' ? scene.columns : 1
     const index = clamp(start + direction * distance, 0, Math.max(0, allPages.length - 1))
-    // Pages that are shown one by one can be of different sizes: as one fits the view, so does the next.
-    const isFittedAnew = !viewer.isPageInScene(index) && viewer.viewport?.isFitted
-    viewer.go(isFittedAnew ? index : { index, fitTo: step === 'row' ? 'row' : 'page', preserveScale: true })
+    viewer.go(
+      isFittedAnew(viewer, index) ? index : { index, fitTo: step === 'row' ? 'row' : 'page', preserveScale: true },
+    )
     return index
   }
 

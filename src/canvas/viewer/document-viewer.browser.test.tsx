@@ -23,6 +23,7 @@ import { setToolsAnnotation } from '../toolbox/edited-annotation'
 import type { DocumentViewerInstance } from '../viewport/viewer-interface'
 import { DocumentViewer } from './document-viewer'
 import { canvasOverlayInitialize, canvasOverlaySet } from './overlay'
+import { turnToPage } from './viewer-commands'
 
 const WIDTH = 400
 const HEIGHT = 600
@@ -241,6 +242,10 @@ it('fits each page into the view where pages are shown one by one, unless the re
   const height = () => Math.round(rectHeight(viewport.getSceneItemAbsoluteLayout(0) ?? ZERO_INSETS))
   expect(height()).toBe(HEIGHT)
   viewer.goNext()
+  await vi.waitFor(() => expect([viewer.getCurrentPage(), height()]).toEqual([1, HEIGHT]))
+  turnToPage(viewer, 0)
+  await vi.waitFor(() => expect([viewer.getCurrentPage(), height()]).toEqual([0, HEIGHT]))
+  turnToPage(viewer, 1)
   await vi.waitFor(() => expect([viewer.getCurrentPage(), height()]).toEqual([1, HEIGHT]))
   viewport.zoomBy(3)
   const scale = viewport.getScale()

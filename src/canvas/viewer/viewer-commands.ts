@@ -5,6 +5,7 @@ import { isApplePlatform } from '@/core/platform/platform'
 import { dispatch, getState, useStoreSelector } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
 import type { DocumentKey } from '@/core/values/document-keys'
+import { clamp } from '@/core/values/numbers'
 import {
   canRedo,
   canUndo,
@@ -23,6 +24,7 @@ import { selectCurrentToolRecord } from '../toolbox/current-tool'
 import { takeBackPoint } from '../tools/unfinished-shape'
 import { CONTEXT_MENU_SELECTOR } from '../viewport/pointer-surface/gestures'
 import type { DocumentViewerInstance } from '../viewport/viewer-interface'
+import { isFittedAnew } from './document-viewer-instance'
 
 interface OpenDocument {
   readonly documentKey: DocumentKey
@@ -77,9 +79,11 @@ export const ZOOM_COMMANDS = {
 const hasNoSelection = (state: RootState, { documentKey }: OpenDocument): boolean =>
   isSelectionEmpty(getBookSelection(state, documentKey)) && getTextSelect(state) === null
 
-/** The user turns to a page, from 0: the zoom stays. */
-export const turnToPage = (viewer: DocumentViewerInstance, index: number): void =>
-  viewer.go({ index, fitTo: 'row', preserveScale: true })
+/** The user turns to a page, from 0: the zoom stays, unless each page fits the view. */
+export function turnToPage(viewer: DocumentViewerInstance, wanted: number): void {
+  const index = clamp(wanted, 0, Math.max(0, viewer.getPages().length - 1))
+  viewer.go(isFittedAnew(viewer, index) ? index : { index, fitTo: 'row', preserveScale: true })
+}
 
 export const PAGE_COMMANDS = {
   firstPage: {
