@@ -52,6 +52,16 @@ test.each<[string, GoToTarget, number[]]>([
   expect(view(viewport)).toEqual(expected)
 })
 
+test('who turns back before the way to another page has begun stays here', () => {
+  const viewport = open()
+  viewport.goTo({ itemIndex: 1, fitMode: 'full' }, AT_ONCE)
+  const here = view(viewport)
+  viewport.goTo({ itemIndex: 0, fitMode: 'full' })
+  expect(view(viewport)).not.toEqual(here)
+  viewport.goTo({ itemIndex: 1, fitMode: 'full' })
+  expect([view(viewport), viewport.isAnimating, viewport.getCurrentItem()]).toEqual([here, false, 1])
+})
+
 test('a box that is gone to lies beside an open panel', () => {
   const viewport = open()
   viewport.setCovered({ ...sides(), left: 600 })

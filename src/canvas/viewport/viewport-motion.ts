@@ -57,8 +57,9 @@ export class ViewportMotion extends ViewportSpace {
 
   /** Shows the scene at that place at once. False while moves are blocked, and when it is there already. */
   transform(matrix: SceneMatrix, options = BY_THE_USER): boolean {
-    if (!this.#canShow(matrix)) return false
+    // It may be on its way elsewhere, and not have moved yet.
     this.stopAnimation()
+    if (!this.#canShow(matrix)) return false
     this.targetTransformation = matrix
     this.#show(matrix, options)
     return true
