@@ -40,9 +40,9 @@ async function saveBookmark(
 ): Promise<void> {
   if (bookmark) return dispatch(updateBookmarkAction({ ...bookmark, title, pageId }))
   // Somebody else may have deleted it meanwhile: nobody would see what lies below it.
-  const hasParent = selectDocumentBookmarks(getState(), documentId).some(({ id }) => id === wanted)
-  const parent = hasParent ? wanted : null
-  const index = (hasParent || wanted === null ? position : undefined) ?? nextIndex(documentId, parent)
+  const isGone = wanted !== null && !selectDocumentBookmarks(getState(), documentId).some(({ id }) => id === wanted)
+  const parent = isGone ? null : wanted
+  const index = isGone || position === undefined ? nextIndex(documentId, parent) : position
   return dispatch(addBookmarkAction({ id: newUuid(), documentId, title, pageId, parent, index, fitMode: 'full' }))
 }
 
