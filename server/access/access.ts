@@ -22,10 +22,10 @@ export interface Access {
   readonly documentId: string
   readonly userId: string
   readonly role: Role
+  /** The least that was asked for */
+  readonly wanted: Role
   readonly [asked]: true
 }
-
-const make = (documentId: string, userId: string, role: Role) => ({ documentId, userId, role }) as Access
 
 interface Right {
   readonly role: Role | null
@@ -53,7 +53,7 @@ export async function requireAccess(db: Queries, documentId: string, userId: str
   // The trash is its owner's alone. Others keep the work that they have for it: the document may come back.
   if (deleted && role !== 'Owner') throw notFound(role ? { errorCode: 'InTrash' } : {})
   if (!role || !isAtLeast(role, wanted)) throw forbidden()
-  return make(documentId, userId, role)
+  return { documentId, userId, role, wanted } as Access
 }
 
 /** What lies on private layers is there for its author alone. */

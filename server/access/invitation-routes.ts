@@ -1,6 +1,6 @@
 import { sql } from 'kysely'
 import { hasFields, isAnything, isText } from '@/core/values/checks'
-import { changeDocument, documentEvent } from '../documents/changes'
+import { changeContents, changeDocument, documentEvent } from '../documents/changes'
 import type { Call } from '../http/call'
 import { forDocument, forEverybody, forNamed, type Routes, readBody } from '../http/call'
 import { forbidden, invalid, notFound } from '../http/failures'
@@ -86,18 +86,15 @@ export const invitationRoutes: Routes = {
       db.selectFrom('users').selectAll().where('id', '=', caller.id).executeTakeFirstOrThrow(),
       db.selectFrom('documents').select('title').where('id', '=', access.documentId).executeTakeFirstOrThrow(),
     ])
-    await db
-      .insertInto('tickets')
-      .values({
-        token_hash: hashSecret(token),
-        kind: 'invitation',
-        document_id: access.documentId,
-        email,
-        role,
-        created_by: caller.id,
-        expires: new Date(Date.now() + INVITATION_TIME),
-      })
-      .execute()
+    const expires = new Date(Date.now() + INVITATION_TIME)
+    const ticket = { token_hash: hashSecret(token), kind: 'invitation', document_id: access.documentId } as const
+    await changeContents(db, access, async (transaction) => {
+      await transaction
+        .insertInto('tickets')
+        .values({ ...ticket, email, role, created_by: caller.id, expires })
+        .execute()
+      return { result: undefined, events: [] }
+    })
     const link = `${settings.publicUrl}/documents/invites/${token}/accept`
     await sendMail(db, settings, {
       to: email,

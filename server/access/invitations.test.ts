@@ -1,3 +1,5 @@
+import { once } from 'node:events'
+import { request } from 'node:http'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { upload } from '../testing/documents'
 import { type Caller, startTestServer } from '../testing/test-server'
@@ -55,4 +57,23 @@ it('leads whoever has used it to the document again, also from a device where th
   const details = await fetch(`${server.url}/api/v1/documents/invitationdetails/${token}`)
   expect([details.status, (await accept(token)).body.documentId]).toEqual([200, id])
   expect((await ann('POST', `/api/v1/documents/consumeinvitation/${token}`)).status).toBe(404)
+})
+
+it.each([
+  ['POST', 'links/Admin', { allowAnonymous: true }],
+  ['POST', 'invites', { invitee: 'ben@elsewhere.example', inviteeRole: 'Admin' }],
+  ['POST', 'pages', { commands: [] }],
+])('lets nobody act as the admin who they were when they began to send: %s %s', async (method, path, body) => {
+  const { id } = await upload(ann)
+  await accept(await invite(ann, id, 'ben@test.example', 'Admin'))
+  const text = JSON.stringify(body)
+  const headers = { Authorization: `Bearer ${ben.token}`, 'Content-Length': text.length }
+  const sending = request(`${server.url}/api/v1/documents/${id}/${path}`, { method, headers })
+  sending.write(text.slice(0, 2))
+  // By then, it was asked what they may.
+  for (let i = 0; i < 5; i++) await ben('GET', `/api/v1/documents/${id}`)
+  await ann('POST', `/api/v1/documents/${id}/users/${benId}`, { role: 'Reader' })
+  const answer = once(sending, 'response')
+  sending.end(text.slice(2))
+  expect((await answer)[0].statusCode).toBe(403)
 })

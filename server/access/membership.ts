@@ -5,7 +5,7 @@ import { hashSecret, newSecret } from '../identity/secrets'
 import { type Access, isAtLeast, ROLES } from './access'
 
 /** One person's place in one document */
-type Membership = Pick<Access, 'documentId' | 'userId'>
+export type Membership = Pick<Access, 'documentId' | 'userId'>
 
 /** None for whoever has no access */
 export async function findRole(db: Queries, { documentId, userId }: Membership): Promise<Role | undefined> {

@@ -1,6 +1,8 @@
-import type { Access } from '../access/access'
-import { changeMembership } from '../access/membership'
+import { type Access, requireAccess } from '../access/access'
+import { changeMembership, type Membership } from '../access/membership'
+import { changeAlone } from '../database/change-alone'
 import type { Database, Queries } from '../database/database'
+import { notFound } from '../http/failures'
 import { type NewEvent, recordDocumentEvents } from './events'
 
 /** Told to everybody who has the document */
@@ -48,17 +50,36 @@ export async function raiseVersion(db: Queries, documentId: string, userId: stri
   })
 }
 
-/** A change of the document itself, with what is told of it */
-export function changeDocument<T>(
+interface Change<T> {
+  readonly result: T
+  readonly events: readonly NewEvent[]
+}
+
+/**
+ * A change of what lies in a document and has its own way to others, with what is told of it: the version stays. Whoever has
+ * an `Access` is asked about again: it may have been taken away while the call was still coming in.
+ */
+export const changeContents = <T>(
   db: Database,
-  { documentId, userId }: Pick<Access, 'documentId' | 'userId'>,
-  change: (db: Queries) => Promise<{ readonly result: T; readonly events: readonly NewEvent[] }>,
-): Promise<T> {
-  return db.transaction().execute(async (transaction) => {
-    await lockDocument(transaction, documentId)
+  { documentId, userId, wanted }: Membership & Partial<Access>,
+  change: (db: Queries) => Promise<Change<T>>,
+): Promise<T> =>
+  changeAlone(db, documentId, async (transaction) => {
+    if (!(await lockDocument(transaction, documentId))) throw notFound()
+    if (wanted) await requireAccess(transaction, documentId, userId, wanted)
     const { result, events } = await change(transaction)
-    const modified = await raiseVersion(transaction, documentId, userId)
-    await recordDocumentEvents(transaction, documentId, [...events, modified])
+    await recordDocumentEvents(transaction, documentId, events)
     return result
   })
-}
+
+/** A change of the document itself */
+export const changeDocument = <T>(
+  db: Database,
+  access: Membership & Partial<Access>,
+  change: (db: Queries) => Promise<Change<T>>,
+): Promise<T> =>
+  changeContents(db, access, async (transaction) => {
+    const { result, events } = await change(transaction)
+    const modified = await raiseVersion(transaction, access.documentId, access.userId)
+    return { result, events: [...events, modified] }
+  })

@@ -16,7 +16,7 @@ import {
 import { ApiFailure, invalid, notFound } from '../http/failures'
 import { isDocumentId, isId, isShortText, isTitle, maybe } from '../http/field-checks'
 import { isDuplicate } from '../identity/accounts'
-import { changeDocument, documentEvent, ownEvent, raiseVersion } from './changes'
+import { changeContents, changeDocument, documentEvent, ownEvent } from './changes'
 import { deleteForGood } from './delete-for-good'
 import { listDocuments, readDocument } from './document-records'
 import { recordDocumentEvents } from './events'
@@ -129,35 +129,40 @@ export const documentRoutes: Routes = {
 
   'DELETE /api/v1/documents/:documentId': forDocument('Reader', async ({ db, access }) => {
     const { documentId, userId, role } = access
-    await db.transaction().execute(async (transaction) => {
-      if (role !== 'Owner') {
+    if (role !== 'Owner')
+      return changeDocument(db, access, async (transaction) => {
         await endMembership(transaction, { documentId, userId })
-        await recordDocumentEvents(transaction, documentId, [
+        const events = [
           ownEvent(documentId, userId, 'Delete'),
           documentEvent(documentId, 'Changed', { actionUser: userId }),
-          await raiseVersion(transaction, documentId, userId),
-        ])
-        return
-      }
+        ]
+        return { result: undefined, events }
+      })
+    await changeContents(db, access, async (transaction) => {
       const { source } = await transaction
         .updateTable('documents')
         .set({ deleted: sql<Date>`coalesce(deleted, now())` })
         .where('id', '=', documentId)
         .returning('source')
         .executeTakeFirstOrThrow()
+      if (!source) return { result: undefined, events: [documentEvent(documentId, 'Delete')] }
       // What lies in a drive is deleted there.
-      if (source) await deleteForGood(transaction, [documentId])
-      else await recordDocumentEvents(transaction, documentId, [documentEvent(documentId, 'Delete')])
+      await deleteForGood(transaction, [documentId])
+      return { result: undefined, events: [] }
     })
   }),
-  'POST /api/v1/documents/:documentId/restore': forDocument('Owner', async ({ db, access: { documentId } }) => {
-    await db.transaction().execute(async (transaction) => {
+  'POST /api/v1/documents/:documentId/restore': forDocument('Owner', ({ db, access }) =>
+    changeContents(db, access, async (transaction) => {
+      const { documentId } = access
       await transaction.updateTable('documents').set({ deleted: null }).where('id', '=', documentId).execute()
-      await recordDocumentEvents(transaction, documentId, [documentEvent(documentId, 'Restored')])
-    })
-  }),
+      return { result: undefined, events: [documentEvent(documentId, 'Restored')] }
+    }),
+  ),
   'DELETE /api/v1/documents/:documentId/permanent': forDocument('Owner', ({ db, access }) =>
-    db.transaction().execute((transaction) => deleteForGood(transaction, [access.documentId])),
+    changeContents(db, access, async (transaction) => {
+      await deleteForGood(transaction, [access.documentId])
+      return { result: undefined, events: [] }
+    }),
   ),
   'POST /api/v1/documents/deleted/empty': forNamed(({ db, caller }) =>
     db.transaction().execute(async (transaction) => {
@@ -175,8 +180,11 @@ export const documentRoutes: Routes = {
   ),
 
   // All records have the latest form already.
-  'PATCH /api/v1/documents/:documentId/migrate': forDocument('Reader', ({ db, access: { documentId, userId } }) =>
-    recordDocumentEvents(db, documentId, [ownEvent(documentId, userId, 'DocumentMigrated')]),
+  'PATCH /api/v1/documents/:documentId/migrate': forDocument('Reader', ({ db, access }) =>
+    changeContents(db, access, async () => ({
+      result: undefined,
+      events: [ownEvent(access.documentId, access.userId, 'DocumentMigrated')],
+    })),
   ),
   'PUT /api/v1/documents/recent/:documentId': forDocument('Reader', async ({ db, access, query }) => {
     const { documentId, userId } = access

@@ -1,5 +1,6 @@
 import { uniqueValues } from '@/core/values/lists'
 import { isAtLeast } from '../access/access'
+import { changeAlone } from '../database/change-alone'
 import { type Database, isUnstorable, type Queries } from '../database/database'
 import { toJson } from '../database/json'
 import { findForeign } from '../files/file-rights'
@@ -48,7 +49,7 @@ export function createMarkupWriter(db: Database, modifiedNews: ModifiedNews) {
   async function write(documentId: string, posts: readonly Post[]): Promise<(CommandResult[][] | ApiFailure)[]> {
     const commands = commandsOf(posts)
     const users = uniqueValues(posts.map(({ userId }) => userId))
-    return db.transaction().execute(async (transaction) => {
+    return changeAlone(db, documentId, async (transaction) => {
       await lockDocument(transaction, documentId)
       const situation = await readSituation(transaction, documentId, commands)
       const answers = new Map(situation.answers)

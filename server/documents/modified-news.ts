@@ -1,3 +1,4 @@
+import { changeAlone } from '../database/change-alone'
 import type { Database, Queries } from '../database/database'
 import { documentEvent } from './changes'
 import { type NewEvent, recordDocumentEvents } from './events'
@@ -12,7 +13,7 @@ export function createModifiedNews(db: Database) {
 
   async function tellLast(documentId: string): Promise<void> {
     try {
-      await db.transaction().execute(async (transaction) => {
+      await changeAlone(db, documentId, async (transaction) => {
         const document = await transaction
           .selectFrom('documents')
           .select(['version', 'modified'])

@@ -4,8 +4,7 @@ import { type RawBuilder, sql } from 'kysely'
 import { type DriveId, isDriveId } from '@/core/platform/drive-addresses'
 import type { Queries } from '../database/database'
 import { toJson } from '../database/json'
-import { ownEvent } from '../documents/changes'
-import { recordDocumentEvents } from '../documents/events'
+import { changeContents, ownEvent } from '../documents/changes'
 import { type AccountCall, type DocumentCall, forDocument, forNamed, type Routes } from '../http/call'
 import { invalid, notFound } from '../http/failures'
 import { MAX_FILE, receiveUpload } from '../http/uploads'
@@ -69,19 +68,18 @@ async function writeToDrive(call: DocumentCall, file: Readable): Promise<void> {
     const token = await driveAccounts(db, settings, userId, driveId).tokenFor(drive, known.sourceUserId ?? '')
     if (query.get('overwrite') !== 'true') await refuseWhenChanged(drive, token, known)
     const { revision } = await drive.write(token, known, await openAsBlob(path))
-    await db.transaction().execute(async (transaction) => {
+    await changeContents(db, call.access, async (transaction) => {
       const row = await transaction
         .selectFrom('documents')
         .select('source')
         .where('id', '=', documentId)
-        .forUpdate()
         .executeTakeFirst()
       // Its settings may have been changed meanwhile, or the link cut.
-      if (!row?.source) return
+      if (!row?.source) return { result: undefined, events: [] }
       const lastSyncDate = new Date().toISOString()
       const synced = toJson({ ...row.source, revision, lastSyncDate, isSignedOut: undefined })
       await transaction.updateTable('documents').set({ source: synced }).where('id', '=', documentId).execute()
-      await recordDocumentEvents(transaction, documentId, [ownEvent(documentId, userId, 'ExternalSyncCompleted')])
+      return { result: undefined, events: [ownEvent(documentId, userId, 'ExternalSyncCompleted')] }
     })
   } catch (failure) {
     if (failure instanceof DriveFailure && failure.refusal === 'NoValidAccessToken')

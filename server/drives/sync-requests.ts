@@ -1,8 +1,7 @@
 import { type RawBuilder, sql } from 'kysely'
 import type { Access } from '../access/access'
 import type { Database } from '../database/database'
-import { documentEvent, ownEvent } from '../documents/changes'
-import { recordDocumentEvents } from '../documents/events'
+import { changeContents, documentEvent, ownEvent } from '../documents/changes'
 import { SHORTEST_SYNC } from './sync-settings'
 
 const LOOK_EVERY = 15_000
@@ -28,11 +27,10 @@ export async function requestSyncs(db: Database): Promise<void> {
         > coalesce(greatest(${SYNCED}, source->>'requested'), '')
     returning id, owner_id`.execute(db)
   for (const { id, owner_id } of rows)
-    await db
-      .transaction()
-      .execute((transaction) =>
-        recordDocumentEvents(transaction, id, [ownEvent(id, owner_id, 'ExternalSyncRequesting')]),
-      )
+    await changeContents(db, { documentId: id, userId: owner_id }, async () => ({
+      result: undefined,
+      events: [ownEvent(id, owner_id, 'ExternalSyncRequesting')],
+    }))
 }
 
 export function requestSyncsRegularly(db: Database): () => void {
@@ -44,8 +42,9 @@ export function requestSyncsRegularly(db: Database): () => void {
 }
 
 /** Of all tabs that could export a document now, one does. */
-export const confirmSync = (db: Database, { documentId, userId }: Access, uniqueId: string): Promise<void> =>
-  db.transaction().execute(async (transaction) => {
+export const confirmSync = (db: Database, access: Access, uniqueId: string): Promise<void> =>
+  changeContents(db, access, async (transaction) => {
+    const { documentId, userId } = access
     const document = await transaction
       .selectFrom('documents')
       .select('source')
@@ -59,8 +58,5 @@ export const confirmSync = (db: Database, { documentId, userId }: Access, unique
       .onConflict((conflict) => conflict.doNothing())
       .returning('id')
       .executeTakeFirst()
-    if (won)
-      await recordDocumentEvents(transaction, documentId, [
-        documentEvent(documentId, 'ExternalSyncConfirmed', { uniqueId }),
-      ])
+    return { result: undefined, events: won ? [documentEvent(documentId, 'ExternalSyncConfirmed', { uniqueId })] : [] }
   })
