@@ -3,6 +3,7 @@ import { playwright } from '@vitest/browser-playwright'
 import { defineConfig, mergeConfig } from 'vitest/config'
 import { findChromium, leanChromium } from './scripts/chromium.mjs'
 import { keptModules, packagesOfThePage } from './scripts/test-modules.mjs'
+import { SERVER_WORD } from './src/core/platform/server-word.ts'
 import viteConfig from './vite.config.ts'
 
 /** How many times as long everything takes because of what the machine does besides, as far as it shows before the start. */
@@ -13,6 +14,8 @@ export default mergeConfig(
   viteConfig,
   defineConfig({
     plugins: [keptModules],
+    // What a test asks of its own address counts as the server's answer.
+    server: { headers: { [SERVER_WORD.name]: SERVER_WORD.value } },
     optimizeDeps: { include: packagesOfThePage(), noDiscovery: true },
     test: {
       // Ends what hangs, and nothing that a busy machine is slow to finish. No test has a limit of its own.

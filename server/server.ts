@@ -6,6 +6,7 @@ import { bodyLimit } from 'hono/body-limit'
 import { compress } from 'hono/compress'
 import { cors } from 'hono/cors'
 import type { Environment } from '@/core/platform/environment'
+import { SERVER_WORD } from '@/core/platform/server-word'
 import { invitationRoutes } from './access/invitation-routes'
 import { peopleRoutes } from './access/people-routes'
 import { collectionRoutes } from './collections/markup-collections'
@@ -96,7 +97,7 @@ const allowPages = (origins: readonly string[]) =>
   cors({
     origin: [...origins],
     allowMethods: ['GET', 'HEAD', 'POST', 'PUT', 'PATCH', 'DELETE'],
-    exposeHeaders: ['x-document-version', 'X-CorrelationId', 'Content-Length', 'Content-Type'],
+    exposeHeaders: ['x-document-version', 'X-CorrelationId', 'Content-Length', 'Content-Type', SERVER_WORD.name],
     maxAge: 3600,
   })
 
@@ -162,6 +163,7 @@ export async function startServer(settings: Settings, databaseUrl: string): Prom
   const signIn = provider.callback()
   const answer = getRequestListener(app.fetch)
   const http = createHttpServer((incoming, outgoing) => {
+    outgoing.setHeader(SERVER_WORD.name, SERVER_WORD.value)
     if (SIGN_IN.test(incoming.url ?? '')) void signIn(incoming, outgoing)
     else void answer(incoming, outgoing)
   })

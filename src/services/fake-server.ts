@@ -1,6 +1,14 @@
+import { SERVER_WORD } from '@/core/platform/server-word'
+
 const FAKE_API = 'https://api.test/v1'
 
 const realFetch = globalThis.fetch
+
+/** As the server itself says it */
+export function serverAnswer(response: Response): Response {
+  response.headers.set(SERVER_WORD.name, SERVER_WORD.value)
+  return response
+}
 
 /** A status other than 200 makes the request fail. */
 export const refusal = (status: number) => new Response('no', { status })
@@ -16,6 +24,6 @@ export function answerRequests(answer: (request: string, body: unknown) => unkno
     const path = String(input).replace(`${FAKE_API}/`, '')
     if (path === String(input)) return realFetch(input, init)
     const answered = await answer(`${method} ${path}`, typeof body === 'string' ? JSON.parse(body) : body)
-    return answered instanceof Response ? answered : Response.json(answered ?? null)
+    return serverAnswer(answered instanceof Response ? answered : Response.json(answered ?? null))
   }
 }

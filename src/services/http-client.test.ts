@@ -1,10 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { HttpError } from '@/core/errors'
+import { HttpError, isConnectionFailure, isPassingFailure } from '@/core/errors'
 import { defineRoute, NULL_ROUTE } from '@/core/navigation/routes'
+import { serverAnswer } from './fake-server'
 import { authFetch, httpGet, httpHead, httpPost, setAuthHooks } from './http-client'
 
 const documents = defineRoute('documents/:id', defineRoute('https://api.example/api/v1', undefined, true))
-const json = (body: unknown, status = 200) => Response.json(body, { status, headers: { 'X-CorrelationId': 'theirs' } })
+const json = (body: unknown, status = 200) =>
+  serverAnswer(Response.json(body, { status, headers: { 'X-CorrelationId': 'theirs' } }))
 const fetch = vi.fn<typeof globalThis.fetch>()
 const onAccessDenied = vi.fn(async () => null)
 const headersOf = (call: number) => new Headers(fetch.mock.calls[call]?.[1]?.headers)
@@ -52,8 +54,8 @@ test.each([
 })
 
 test('asking for the head only never fails on a status', async () => {
-  fetch.mockResolvedValue(new Response(null, { status: 404, headers: { ETag: 'x' } }))
-  expect(await httpHead(documents)({ id: 1 })).toEqual({ status: 404, headers: { etag: 'x' } })
+  fetch.mockResolvedValue(serverAnswer(new Response(null, { status: 404, headers: { ETag: 'x' } })))
+  expect(await httpHead(documents)({ id: 1 })).toMatchObject({ status: 404, headers: { etag: 'x' } })
 })
 
 test('says so where there is no address to ask', async () => {
@@ -64,4 +66,42 @@ test('says so where there is no address to ask', async () => {
 test('answers offline while no server is set', async () => {
   await expect(authFetch({ url: '/documents' })).rejects.toMatchObject({ code: 'NETWORK', networkErrorType: 'OFFLINE' })
   expect(fetch).not.toHaveBeenCalled()
+})
+
+test.each([
+  ['the sign-in page of a network', new Response('<html>', { headers: { 'Content-Type': 'text/html' } })],
+  ['a proxy whose server starts anew', new Response('no', { status: 404 })],
+  ['a proxy that asks for a password', new Response('no', { status: 401 })],
+])('%s counts as a lost connection', async (_, response) => {
+  fetch.mockResolvedValue(response)
+  const failure = await httpGet(documents)({ id: 1 }).catch((error: unknown) => error)
+  expect(isPassingFailure(failure)).toBe(true)
+  expect(isConnectionFailure(failure)).toBe(true)
+  expect(onAccessDenied).not.toHaveBeenCalled()
+})
+
+test('an answer that never comes, or stops in the middle, is a lost connection', async () => {
+  vi.useFakeTimers()
+  const silent = (init?: RequestInit) =>
+    new Promise<Response>((_, reject) =>
+      init?.signal?.addEventListener('abort', () => reject(init.signal?.reason as Error)),
+    )
+  const halfSaid = (init?: RequestInit) =>
+    serverAnswer(
+      new Response(
+        new ReadableStream({
+          start(controller) {
+            controller.enqueue(new TextEncoder().encode('{"name":'))
+            init?.signal?.addEventListener('abort', () => controller.error(init.signal?.reason))
+          },
+        }),
+      ),
+    )
+  for (const answer of [silent, halfSaid]) {
+    fetch.mockImplementation(async (_, init) => answer(init))
+    const asked = httpGet(documents)({ id: 1 }).catch((error: unknown) => error)
+    await vi.advanceTimersByTimeAsync(200_000)
+    expect(isPassingFailure(await asked)).toBe(true)
+  }
+  vi.useRealTimers()
 })

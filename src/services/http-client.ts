@@ -1,7 +1,9 @@
 import { once } from '@/core/async/calls'
 import { HttpError, NetworkRequestError, PreconditionError, UnexpectedError } from '@/core/errors'
 import type { AppRoute, NULL_ROUTE, RouteParams, RouteQuery } from '@/core/navigation/routes'
+import { requireServerWord, SERVER_WORD } from '@/core/platform/server-word'
 import { newUuid } from '@/core/values/ids'
+import { patientFetch } from './patience'
 
 export const CORRELATION_HEADER = 'X-CorrelationId'
 
@@ -81,6 +83,8 @@ export interface RequestOptions extends Omit<RequestInit, 'headers'> {
   headers?: Headers | (() => Headers | Promise<Headers>)
   /** Makes the answer out of the final response. */
   handler?(response: Response): unknown
+  /** Asks somebody else than the server of this application. */
+  isOtherServer?: boolean
 }
 
 const FETCH_DEFAULTS: RequestInit = { cache: 'no-store', credentials: 'same-origin' }
@@ -99,6 +103,7 @@ export async function authFetch({
   url,
   handler = handleResponse,
   headers = authJsonHeaders,
+  isOtherServer = false,
   ...options
 }: RequestOptions & { url: string | null }): Promise<unknown> {
   assertServer(url)
@@ -107,9 +112,11 @@ export async function authFetch({
     const ownHeaders = typeof headers === 'function' ? await headers() : headers
     sentToken = ownHeaders.Authorization?.replace('Bearer ', '')
     const request = { ...FETCH_DEFAULTS, ...options, headers: { ...ownHeaders, ...extraHeaders } }
-    return fetch(url, request).catch((failure) => {
+    const response = await patientFetch(url, request).catch((failure) => {
       throw NetworkRequestError.tryFrom(failure)?.withCause(failure) ?? failure
     })
+    if (!isOtherServer) requireServerWord(response.status, response.headers.get(SERVER_WORD.name))
+    return response
   }
   let response = await send(isLocalPage() ? {} : correlationHeader())
   if (response.status === 401) {

@@ -1,6 +1,11 @@
 import { CancelledError, HttpError, NetworkRequestError } from '@/core/errors'
 import type { RouteParams } from '@/core/navigation/routes'
+import { requireServerWord, SERVER_WORD } from '@/core/platform/server-word'
 import { authorizationHeader } from './http-client'
+import { createPatience } from './patience'
+
+/** The server may have to read a large file first, or to make another one of it. */
+const LONGEST_WORK_MS = 900_000
 
 export interface XhrUploadOptions {
   method?: string
@@ -41,14 +46,28 @@ export function xhrUpload(url: string, body: XMLHttpRequestBodyInit, options: Xh
     report()
     onLoad?.()
   }
+  const patience = createPatience((reason) => {
+    settle(() => onFail?.(reason))
+    request.abort()
+  })
   request.addEventListener('load', (event) => {
     const isGood = request.status >= 200 && request.status <= 299
-    settle(() => (isGood ? onSuccess?.(event) : onFail?.(event)))
+    settle(() => {
+      try {
+        requireServerWord(request.status, request.getResponseHeader(SERVER_WORD.name))
+      } catch (failure) {
+        return onFail?.(failure)
+      }
+      return isGood ? onSuccess?.(event) : onFail?.(event)
+    })
   })
   request.addEventListener('error', (event) => settle(() => onFail?.(event)))
-  if (onProgress) {
-    request.upload.addEventListener('progress', (event) => onProgress(event.loaded / event.total, event))
-  }
+  request.addEventListener('loadend', patience.end)
+  request.upload.addEventListener('progress', (event) => {
+    patience.hear()
+    onProgress?.(event.loaded / event.total, event)
+  })
+  request.upload.addEventListener('load', () => patience.hear(LONGEST_WORK_MS))
 
   async function send(): Promise<void> {
     const sent = headers ?? { ...(await authorizationHeader()), Accept: 'application/json' }
@@ -57,6 +76,7 @@ export function xhrUpload(url: string, body: XMLHttpRequestBodyInit, options: Xh
     request.open(method, url)
     request.responseType = responseType
     for (const [name, value] of Object.entries(sent)) request.setRequestHeader(name, value)
+    patience.hear()
     request.send(body)
   }
   send().catch((failure) => settle(() => onFail?.(failure)))

@@ -1,6 +1,7 @@
 import type { AnnotationRecord } from '@/annotations/records'
 import { delayResolve } from '@/core/async/calls'
 import { reportError } from '@/core/diagnostics/crash-reporting'
+import { onLeaving } from '@/core/messaging/leaving'
 import { Listeners } from '@/core/messaging/listeners'
 import { createTabChannel } from '@/core/messaging/tab-channel'
 import { visitToken } from '@/core/messaging/visit'
@@ -120,10 +121,11 @@ function remember(commands: readonly QueuedCommand[]): void {
 /** Done here since the last time that something was handed on */
 let gathered: QueuedCommand[] = []
 let lastHanded = 0
+let stopListening: (() => void) | undefined
 
 function handGathered(): void {
   lastHanded = Date.now()
-  globalThis.removeEventListener?.('pagehide', handGathered)
+  stopListening?.()
   const all = gathered
   gathered = []
   hand(all)
@@ -133,7 +135,7 @@ function handGathered(): void {
 function gather(commands: readonly QueuedCommand[]): void {
   if (gathered.length === 0) {
     setTimeout(handGathered, Math.max(GATHER_AT_LEAST_MS, lastHanded + GATHER_MS - Date.now()))
-    globalThis.addEventListener?.('pagehide', handGathered)
+    stopListening = onLeaving(handGathered)
   }
   gathered = [...gathered, ...commands]
 }

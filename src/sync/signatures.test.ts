@@ -2,6 +2,7 @@ import { afterAll, expect, test, vi } from 'vitest'
 import { normalizeAnnotation } from '@/annotations/records'
 import { rectToPath } from '@/core/geometry/path-commands'
 import { makeRect } from '@/core/geometry/rectangles'
+import { serverAnswer } from '@/services/fake-server'
 import { actAsPage } from '../../server/testing/page'
 import { startTestServer } from '../../server/testing/test-server'
 
@@ -66,7 +67,7 @@ test('one that the server refuses stays here, and the others go', async () => {
   const refusing = vi
     .spyOn(globalThis, 'fetch')
     .mockImplementation(async (url, init) =>
-      String(init?.body).includes('refused') ? new Response(null, { status: 400 }) : fetch(url, init),
+      String(init?.body).includes('refused') ? serverAnswer(new Response(null, { status: 400 })) : fetch(url, init),
     )
   setCurrentUser(null)
   const refused = await saveSignatureAction({ title: 'refused', annotation })

@@ -1,3 +1,4 @@
+import { onSavingAtLeaving } from '../messaging/leaving'
 import { visitToken } from '../messaging/visit'
 
 /**
@@ -6,7 +7,7 @@ import { visitToken } from '../messaging/visit'
  */
 export function keepForReload(key: string, read: () => unknown): void {
   if (visitToken) return
-  globalThis.addEventListener?.('pagehide', () => {
+  onSavingAtLeaving(() => {
     try {
       sessionStorage.setItem(key, JSON.stringify(read()))
     } catch (failure) {

@@ -1,4 +1,5 @@
 import { serialQueue } from '../async/calls'
+import { onSavingAtLeaving } from '../messaging/leaving'
 import { createTabChannel } from '../messaging/tab-channel'
 import { createKeyValueStore } from '../storage/key-value-store'
 import { mapValues } from '../values/records'
@@ -135,10 +136,7 @@ export function createPersistor(
       saved = NOTHING_SAVED
       schedule.saveSoon()
     })
-    globalThis.document?.addEventListener('visibilitychange', () => {
-      if (document.visibilityState === 'hidden') leaveChanges()
-    })
-    globalThis.addEventListener?.('pagehide', leaveChanges)
+    onSavingAtLeaving(leaveChanges)
     schedule.saveSoon()
   }
 

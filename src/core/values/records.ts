@@ -50,3 +50,6 @@ export function mergeDeep<T extends object>(below: T, above: object): T {
   }
   return Object.fromEntries(merged) as T
 }
+
+export const recordsById = <T extends { readonly id: string }>(list: readonly T[]): Record<string, T> =>
+  Object.fromEntries(list.map((record) => [record.id, record]))

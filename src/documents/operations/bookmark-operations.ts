@@ -1,7 +1,8 @@
 import { trackEvent } from '@/account/usage-events'
 import type { Thunk } from '@/core/store/access'
-import type { RootState } from '@/core/store/root-state'
+import { askForRecords, sendChange } from '@/core/store/server-answers'
 import { EMPTY_ARRAY } from '@/core/values/lists'
+import { recordsById } from '@/core/values/records'
 import {
   addBookmark,
   addBookmarks,
@@ -16,7 +17,8 @@ import {
 import { isCloudDocument } from '../store/document-records'
 import { getDocumentById } from '../store/documents-slice'
 import { BOOKMARK_ACTIONS, type BookmarkAction, fetchDocumentBookmarks, postBookmarkActions } from './bookmark-requests'
-import { askUndisturbed } from './cloud-documents'
+
+const aboutBookmarks = (documentId: string) => `bookmarks ${documentId}`
 
 /** Tells the server of changes that are shown already. */
 const postChange =
@@ -24,7 +26,7 @@ const postChange =
   async (_dispatch, getRootState) => {
     const documentId = bookmarks[0]?.documentId ?? ''
     if (isCloudDocument(getDocumentById(documentId)(getRootState()))) {
-      await postBookmarkActions(documentId, bookmarks, action)
+      await sendChange(aboutBookmarks(documentId), () => postBookmarkActions(documentId, bookmarks, action))
     }
   }
 
@@ -85,11 +87,15 @@ export const deleteBookmarkAction =
 /** Fetches a document's bookmarks from the server. */
 const loadDocumentBookmarks =
   (documentId: string): Thunk<Promise<void>> =>
-  async () => {
+  async (_dispatch, getRootState) => {
     setDocumentBookmarkStatus(documentId, 'inProgress')
     try {
-      const known = (state: RootState) => selectDocumentBookmarks(state, documentId)
-      setDocumentBookmarks(documentId, await askUndisturbed(known, () => fetchDocumentBookmarks(documentId)))
+      const bookmarks = await askForRecords(
+        aboutBookmarks(documentId),
+        () => recordsById(selectDocumentBookmarks(getRootState(), documentId)),
+        async () => recordsById(await fetchDocumentBookmarks(documentId)),
+      )
+      setDocumentBookmarks(documentId, Object.values(bookmarks))
     } catch (failure) {
       setDocumentBookmarkStatus(documentId, undefined)
       throw failure

@@ -77,6 +77,7 @@ export const fetchIntegrationPlatform = (path: string, init: RequestInit = {}): 
     url: `${integrationOrigin()}${path}`,
     headers: async () => ({ ...(init.headers as Record<string, string>), ...(await authorizationHeader()) }),
     handler: (response) => response,
+    isOtherServer: true,
   }) as Promise<Response>
 
 /** What the user's token allows, in the words of the manifests' conditions */

@@ -1,17 +1,14 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { appConfig } from '@/core/platform/environment'
 import { storeDispatch, storeGetState } from '@/core/store/store'
+import { serverAnswer } from '@/services/fake-server'
 import { setAuthHooks } from '@/services/http-client'
 import { find, mount } from '../mount'
 import { ApiImage } from './cached-image'
 import { clearImageCache, expireImage, fetchImage, imageUrlGroup } from './image-cache'
 
 const PIXEL = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
-const pixel = () =>
-  new Response(
-    Uint8Array.from(atob(PIXEL), (c) => c.charCodeAt(0)),
-    { status: 200 },
-  )
+const pixel = () => serverAnswer(new Response(Uint8Array.from(atob(PIXEL), (c) => c.charCodeAt(0))))
 const request = vi.fn<typeof fetch>()
 const images = () => Object.keys(storeGetState().images)
 

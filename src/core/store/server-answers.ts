@@ -1,0 +1,42 @@
+import { mergeChanges } from './merge-changes'
+
+/** Changes on their way to the server, by what they are about */
+const underWay = new Map<string, Set<Promise<unknown>>>()
+
+/** Sends a change that is shown already. Until it has arrived, nobody asks the server about the same: it would be missing. */
+export async function sendChange<T>(about: string, send: () => Promise<T>): Promise<T> {
+  const sending = send()
+  const all = underWay.get(about) ?? new Set()
+  underWay.set(about, all.add(sending))
+  try {
+    return await sending
+  } finally {
+    all.delete(sending)
+    if (all.size === 0) underWay.delete(about)
+  }
+}
+
+type ById<T> = Readonly<Record<string, T>>
+
+/** What has changed since the question stays as it is now, field by field; all else is as the server says. */
+function mergeAnswer<T>(before: ById<T>, now: ById<T>, answer: ById<T>): ById<T> {
+  const merged = mergeChanges(before, now, answer) as Record<string, T>
+  // What was changed here and is gone there has gone.
+  for (const id of Object.keys(before)) if (!(id in answer)) delete merged[id]
+  return merged
+}
+
+/**
+ * Asks the server for records, and gives what holds then: its answer doesn't undo what has happened here since it was
+ * asked. `read` gives what is known here.
+ */
+export async function askForRecords<T>(
+  about: string,
+  read: () => ById<T>,
+  ask: () => Promise<ById<T>>,
+): Promise<ById<T>> {
+  for (let changes = underWay.get(about); changes; changes = underWay.get(about)) await Promise.allSettled(changes)
+  const before = read()
+  const answer = await ask()
+  return mergeAnswer(before, read(), answer)
+}

@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest'
+import { mergeTexts } from './merge-texts'
+
+test.each([
+  ['nobody else wrote', 'Door 80', 'Door 90', 'Door 80', 'Door 90', []],
+  ['I wrote nothing', 'Door 80', 'Door 80', 'Door 90', 'Door 90', []],
+  ['each changed other words', 'Door 80 left', 'Door 90 left', 'Door 80 right', 'Door 90 right', []],
+  ['both added at the end', 'Ask Ann', 'Ask Ann today', 'Ask Ann about it', 'Ask Ann about it today', []],
+  ['both began', '', 'Mine', 'Theirs', 'Theirs Mine', []],
+  ['both changed the same word', 'Door 80', 'Door 90', 'Door 100', 'Door 90', ['100']],
+  ['mine deletes what they changed', 'One two three', 'One three', 'One 2 three', 'One three', ['2']],
+  ['a line each', 'a\nb\nc', 'a!\nb\nc', 'a\nb\nc?', 'a!\nb\nc?', []],
+  ['a writing without room between words', '床を張る', '床板を張る', '床を塗る', '床板を塗る', []],
+])('%s', (_, base, mine, theirs, text, lost) => {
+  expect(mergeTexts(base, mine, theirs)).toEqual({ text, lost })
+})

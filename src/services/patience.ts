@@ -1,0 +1,58 @@
+import { NetworkRequestError } from '@/core/errors'
+
+/** After so long without a sign of life, nothing will come any more. */
+const LONGEST_SILENCE_MS = 60_000
+/** Of what is sent, `fetch` tells nothing on the way: this is a very slow line. */
+const SLOWEST_BYTES_A_MS = 4
+
+interface Patience {
+  /** Something has come, or nothing will for so long. */
+  hear(silenceMs?: number): void
+  end(): void
+}
+
+/** Gives a request up that nobody answers, or whose answer stops in the middle. */
+export function createPatience(giveUp: (reason: Error) => void): Patience {
+  let patience: ReturnType<typeof setTimeout> | undefined
+  const end = () => clearTimeout(patience)
+  return {
+    end,
+    hear(silenceMs = LONGEST_SILENCE_MS) {
+      end()
+      patience = setTimeout(() => giveUp(new NetworkRequestError('SILENT')), silenceMs)
+    },
+  }
+}
+
+const sizeOf = (body: RequestInit['body']): number => (typeof body === 'string' ? body.length : 0)
+
+/** As `fetch`, but it never waits for ever. */
+export async function patientFetch(url: string, { signal, ...init }: RequestInit): Promise<Response> {
+  const request = new AbortController()
+  const patience = createPatience((reason) => request.abort(reason))
+  const cancel = () => request.abort(signal?.reason)
+  const end = () => {
+    patience.end()
+    signal?.removeEventListener('abort', cancel)
+  }
+  if (signal?.aborted) cancel()
+  signal?.addEventListener('abort', cancel)
+  patience.hear(LONGEST_SILENCE_MS + sizeOf(init.body) / SLOWEST_BYTES_A_MS)
+  const response = await fetch(url, { ...init, signal: request.signal }).catch((failure: unknown) => {
+    end()
+    throw failure
+  })
+  if (!response.body) {
+    end()
+    return response
+  }
+  patience.hear()
+  const heard = new TransformStream<Uint8Array<ArrayBuffer>, Uint8Array<ArrayBuffer>>({
+    transform(part, controller) {
+      patience.hear()
+      controller.enqueue(part)
+    },
+    flush: end,
+  })
+  return new Response(response.body.pipeThrough(heard), response)
+}
