@@ -91,6 +91,18 @@ describe('documents', () => {
     expect(await places()).toEqual([[last.id, 0], ...between, [page, 1024]])
   })
 
+  it('whose changes wait keep nobody waiting who works on another one', async () => {
+    const [locked, other] = [await upload(ann), await upload(ben)]
+    const opened = await server.db.transaction().execute(async (transaction) => {
+      await sql`select from documents where id = ${locked.id} for update`.execute(transaction)
+      const waits = Array.from({ length: 40 }, () => ann('PUT', `/api/v1/documents/recent/${locked.id}`))
+      for (let i = 0; i < 5; i++)
+        expect(await ben('PUT', `/api/v1/documents/recent/${other.id}`)).toMatchObject({ status: 204 })
+      return waits
+    })
+    expect((await Promise.all(opened)).every(({ status }) => status === 204)).toBe(true)
+  })
+
   it('change all their pages or none', async () => {
     const { id, page, document } = await upload(ann)
     const added = pageOf(id, 1024)

@@ -6,13 +6,7 @@ import { toJson } from '../database/json'
 import type { Role, Tables } from '../database/tables'
 import { writeFileUses } from '../files/file-rights'
 import { type Annotation, type Command, referencesOf, type StoredMarkup } from './markup-records'
-import { type CommandResult, markupKey, type Outcome, type Situation } from './markup-rules'
-
-export interface SentCommand {
-  readonly userId: string
-  readonly pageId: string
-  readonly command: Command
-}
+import { type CommandResult, markupKey, type Outcome, type SentCommand, type Situation } from './markup-rules'
 
 interface Found extends Situation {
   /** Of those who sent the commands */

@@ -69,10 +69,18 @@ const done = (command: Command, change?: Change): Outcome => ({
   ...(change && { change }),
 })
 
+export interface SentCommand {
+  readonly userId: string
+  readonly pageId: string
+  readonly command: Command
+  /** Of its markup, written as JSON */
+  readonly length: number
+}
+
 const MAX_MARKUP = 2 * 2 ** 20
 
 /** Decides one command of a page, as if nobody else were there: whoever calls it has locked the document. */
-export function carryOut(situation: Situation, sender: Sender, pageId: string, command: Command): Outcome {
+export function carryOut(situation: Situation, sender: Sender, { pageId, command, length }: SentCommand): Outcome {
   const { markups, personalLayers, pages } = situation
   const { userId, role, foreignFiles } = sender
   const { commandType, annotId, annotation, layerId } = command
@@ -93,7 +101,7 @@ export function carryOut(situation: Situation, sender: Sender, pageId: string, c
     return stored.authorId === userId || isAdmin ? settle(undefined) : refuse('Forbidden')
   }
   if (!annotation || annotation.annotationId !== annotId) return refuse('Invalid')
-  if (JSON.stringify(annotation).length > MAX_MARKUP) return refuse('Invalid')
+  if (length > MAX_MARKUP) return refuse('Invalid')
   if (referencesOf(annotation).some((id) => foreignFiles.has(id))) return refuse('Forbidden')
 
   const wanted = layerId === undefined && stored ? stored.layerId : layerId

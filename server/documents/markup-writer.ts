@@ -8,8 +8,8 @@ import { ApiFailure, forbidden } from '../http/failures'
 import { lockDocument } from './changes'
 import { recordDocumentEvents } from './events'
 import { type Command, referencesOf, type StoredMarkup } from './markup-records'
-import { type Changed, commandKey, readSituation, type SentCommand, writeMarkups, writeUses } from './markup-rows'
-import { type CommandResult, carryOut, eventsOf, markupKey } from './markup-rules'
+import { type Changed, commandKey, readSituation, writeMarkups, writeUses } from './markup-rows'
+import { type CommandResult, carryOut, eventsOf, markupKey, type SentCommand } from './markup-rules'
 import type { ModifiedNews } from './modified-news'
 
 export interface PageCommands {
@@ -17,19 +17,31 @@ export interface PageCommands {
   readonly commands: readonly Command[]
 }
 
+/** Commands of one person, with one answer */
 interface Post {
   readonly userId: string
-  readonly pages: readonly PageCommands[]
-  readonly answer: (results: CommandResult[][]) => void
+  readonly commands: readonly SentCommand[]
+  readonly answer: (results: CommandResult[]) => void
   readonly fail: (failure: unknown) => void
 }
 
-const MOST_COMMANDS = 1000
+/** In characters of JSON. While more than this is written down, everybody else would wait. */
+const MOST_TOGETHER = 4 * 2 ** 20
+/** An empty command takes as long as so many. */
+const LEAST_LENGTH = 2 ** 12
 
-const commandsOf = (posts: readonly Post[]): SentCommand[] =>
-  posts.flatMap(({ userId, pages }) =>
-    pages.flatMap(({ pageId, commands }) => commands.map((command) => ({ userId, pageId, command }))),
-  )
+/** How many of the first, by their lengths, go into one transaction; at least one */
+function countTogether(lengths: readonly number[]): number {
+  let sum = 0
+  const tooMany = lengths.findIndex((length) => {
+    sum += length
+    return sum > MOST_TOGETHER
+  })
+  return tooMany < 0 ? lengths.length : Math.max(1, tooMany)
+}
+
+const lengthOf = ({ length }: SentCommand) => length + LEAST_LENGTH
+const lengthOfPost = ({ commands }: Post) => commands.reduce((sum, command) => sum + lengthOf(command), 0)
 
 /** Private markups leave no trace in what others see. */
 const peopleSeenIn = (changes: readonly Changed[]): string[] => {
@@ -46,8 +58,8 @@ const peopleSeenIn = (changes: readonly Changed[]): string[] => {
 export function createMarkupWriter(db: Database, modifiedNews: ModifiedNews) {
   const waiting = new Map<string, Post[]>()
 
-  async function write(documentId: string, posts: readonly Post[]): Promise<(CommandResult[][] | ApiFailure)[]> {
-    const commands = commandsOf(posts)
+  async function write(documentId: string, posts: readonly Post[]): Promise<(CommandResult[] | ApiFailure)[]> {
+    const commands = posts.flatMap((post) => post.commands)
     const users = uniqueValues(posts.map(({ userId }) => userId))
     return changeAlone(db, documentId, async (transaction) => {
       await lockDocument(transaction, documentId)
@@ -62,25 +74,23 @@ export function createMarkupWriter(db: Database, modifiedNews: ModifiedNews) {
 
       const changes: Changed[] = []
       const settled: { id: string; user_id: string; answer: string; document_id: string }[] = []
-      const results = posts.map(({ userId, pages }) => {
+      const results = posts.map(({ userId, commands: own }) => {
         const role = situation.roles.get(userId)
         // It was taken away just now.
         if (!role || !isAtLeast(role, 'Collaborator')) return forbidden()
         const sender = { userId, role, foreignFiles: foreignFor.get(userId) ?? new Set<string>() }
-        return pages.map((page) =>
-          page.commands.map((command) => {
-            const key = commandKey(userId, command)
-            const known = answers.get(key)
-            if (known) return known
-            const { result, change } = carryOut(situation, sender, page.pageId, command)
-            if (change) changes.push({ userId, change })
-            if (result.isSuccess) {
-              answers.set(key, result)
-              settled.push({ id: command.id, user_id: userId, answer: toJson(result), document_id: documentId })
-            }
-            return result
-          }),
-        )
+        return own.map((sent) => {
+          const key = commandKey(userId, sent.command)
+          const known = answers.get(key)
+          if (known) return known
+          const { result, change } = carryOut(situation, sender, sent)
+          if (change) changes.push({ userId, change })
+          if (result.isSuccess) {
+            answers.set(key, result)
+            settled.push({ id: sent.command.id, user_id: userId, answer: toJson(result), document_id: documentId })
+          }
+          return result
+        })
       })
       if (settled.length > 0) await transaction.insertInto('commands').values(settled).execute()
       if (changes.length > 0) await writeChanges(transaction, documentId, changes)
@@ -119,21 +129,14 @@ export function createMarkupWriter(db: Database, modifiedNews: ModifiedNews) {
   }
 
   async function run(documentId: string): Promise<void> {
-    for (let posts = waiting.get(documentId); posts?.length; posts = waiting.get(documentId)) {
-      let count = 0
-      const fitting = posts.findIndex((post) => {
-        count += commandsOf([post]).length
-        return count > MOST_COMMANDS
-      })
-      await carryOutAll(documentId, posts.splice(0, fitting < 0 ? posts.length : Math.max(1, fitting)))
-    }
+    for (let posts = waiting.get(documentId); posts?.length; posts = waiting.get(documentId))
+      await carryOutAll(documentId, posts.splice(0, countTogether(posts.map(lengthOfPost))))
     waiting.delete(documentId)
   }
 
-  /** Results in the order of the commands, page by page */
-  return (documentId: string, userId: string, pages: readonly PageCommands[]) =>
-    new Promise<CommandResult[][]>((answer, fail) => {
-      const post = { userId, pages, answer, fail }
+  const add = (documentId: string, userId: string, commands: readonly SentCommand[]) =>
+    new Promise<CommandResult[]>((answer, fail) => {
+      const post = { userId, commands, answer, fail }
       const others = waiting.get(documentId)
       if (others) others.push(post)
       else {
@@ -141,6 +144,20 @@ export function createMarkupWriter(db: Database, modifiedNews: ModifiedNews) {
         void run(documentId)
       }
     })
+
+  /** Results in the order of the commands, page by page */
+  return async (documentId: string, userId: string, pages: readonly PageCommands[]): Promise<CommandResult[][]> => {
+    const left = pages.flatMap(({ pageId, commands }) =>
+      commands.map((command) => {
+        const { length } = JSON.stringify(command.annotation ?? null)
+        return { userId, pageId, command, length }
+      }),
+    )
+    const answers: Promise<CommandResult[]>[] = []
+    while (left.length > 0) answers.push(add(documentId, userId, left.splice(0, countTogether(left.map(lengthOf)))))
+    const results = (await Promise.all(answers)).flat()
+    return pages.map(({ commands }) => results.splice(0, commands.length))
+  }
 }
 
 export type MarkupWriter = ReturnType<typeof createMarkupWriter>

@@ -94,7 +94,8 @@ async function readText({ request, incoming, caller, address }: Sent, limit: num
     text = refusal ? '' : text + decoder.decode(chunk, { stream: true })
   }
   if (refusal) throw refusal
-  if (size > MAX_BODY) valuesOfOne.take(person, values)
+  // Many anonymous accounts may be one person.
+  if (size > MAX_BODY) for (const sender of new Set([person, address])) valuesOfOne.take(sender, values)
   return text + decoder.decode()
 }
 
