@@ -145,6 +145,7 @@ const DOORS: readonly Door[] = [
       POST /api/v2/documents/:documentId/data/bulk-annotations
       PATCH /api/v1/documents/:documentId
       PUT /api/v1/documents/:documentId/data/:pageId/calibration
+      PUT /api/v1/documents/:documentId/data/calibrations
       PUT /api/v1/documents/:documentId/layers/:layerId
       DELETE /api/v1/documents/:documentId/layers/:layerId
       DELETE /api/v1/documents/:documentId/links/:role

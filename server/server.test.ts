@@ -278,7 +278,7 @@ it('keeps what belongs to an account', async () => {
   await ann('POST', '/api/v1/users/me/settings', { settings: { theme: 'dark' } })
   await ann('POST', '/api/v1/users/me/settings', { settings: { zoom: 2 } })
   const again = await server.signInAgain('ann')
-  expect((await again('GET', '/api/v1/users/me/settings')).body).toEqual({ settings: { theme: 'dark', zoom: 2 } })
+  expect((await again('GET', '/api/v1/users/me/settings')).body.settings).toEqual({ theme: 'dark', zoom: 2 })
   const [first] = (await again('GET', '/api/v1/users/me/toolbars')).body.toolbars
   await again('PUT', `/api/v1/users/me/toolbars/${first.id}/tools`, [{ Id: '1' }])
   expect((await ann('GET', `/api/v1/users/me/toolbars/${first.id}`)).body.toolbars[0].tools).toEqual([{ Id: '1' }])

@@ -97,7 +97,14 @@ const allowPages = (origins: readonly string[]) =>
   cors({
     origin: [...origins],
     allowMethods: ['GET', 'HEAD', 'POST', 'PUT', 'PATCH', 'DELETE'],
-    exposeHeaders: ['x-document-version', 'X-CorrelationId', 'Content-Length', 'Content-Type', SERVER_WORD.name],
+    exposeHeaders: [
+      'x-document-version',
+      'X-CorrelationId',
+      'Content-Length',
+      'Content-Type',
+      'ETag',
+      SERVER_WORD.name,
+    ],
     maxAge: 3600,
   })
 

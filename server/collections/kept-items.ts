@@ -1,3 +1,4 @@
+import { sql } from 'kysely'
 import type { Queries } from '../database/database'
 import { toJson } from '../database/json'
 import type { UserItemsTable } from '../database/tables'
@@ -5,23 +6,24 @@ import { claimFiles } from '../files/file-rights'
 
 type ItemKind = UserItemsTable['kind']
 
-interface Item {
+interface Item<T> {
   readonly id: string
-  readonly record: object
+  readonly record: T
   readonly position?: number
   readonly files?: readonly string[]
 }
 
 /** What somebody keeps for all documents: the same for every kind. The oldest come first, unless they have places. */
-export const keptItems = (db: Queries, userId: string, kind: ItemKind) => {
+export const keptItems = <T extends object = Record<string, unknown>>(db: Queries, userId: string, kind: ItemKind) => {
   const itemOf = (id: string) => `${kind}/${id}`
   const own = () => db.selectFrom('user_items').where('user_id', '=', userId).where('kind', '=', kind)
   return {
-    async list(): Promise<{ id: string; record: Record<string, unknown> }[]> {
-      return own().select(['id', 'record']).orderBy('position').orderBy('created').orderBy('id').execute()
+    async list(): Promise<{ id: string; record: T }[]> {
+      const rows = await own().select(['id', 'record']).orderBy('position').orderBy('created').orderBy('id').execute()
+      return rows as { id: string; record: T }[]
     },
-    async find(id: string): Promise<Record<string, unknown> | undefined> {
-      return (await own().select('record').where('id', '=', id).executeTakeFirst())?.record
+    async find(id: string): Promise<T | undefined> {
+      return (await own().select('record').where('id', '=', id).executeTakeFirst())?.record as T | undefined
     },
     async count(): Promise<number> {
       const { count } = await own()
@@ -29,15 +31,24 @@ export const keptItems = (db: Queries, userId: string, kind: ItemKind) => {
         .executeTakeFirstOrThrow()
       return Number(count)
     },
-    async put({ id, record, position = 0, files = [] }: Item): Promise<void> {
+    /** Gives it as it is stored. */
+    async put({ id, record, position = 0, files = [] }: Item<T>): Promise<T> {
       const written = toJson(record)
-      await db
+      const stored = await db
         .insertInto('user_items')
         .values({ user_id: userId, kind, id, position, record: written })
         .onConflict((conflict) => conflict.columns(['user_id', 'kind', 'id']).doUpdateSet({ record: written }))
-        .execute()
-      await db.deleteFrom('file_uses').where('user_id', '=', userId).where('item', '=', itemOf(id)).execute()
+        .returning('record')
+        .executeTakeFirstOrThrow()
+      // First: what is kept may be all that lets this person read its files.
       await claimFiles(db, userId, [{ userId, item: itemOf(id), files }])
+      await db
+        .deleteFrom('file_uses')
+        .where('user_id', '=', userId)
+        .where('item', '=', itemOf(id))
+        .where('file_id', '!=', sql<string>`all(${files})`)
+        .execute()
+      return stored.record as T
     },
     async remove(ids: readonly string[]): Promise<void> {
       if (ids.length === 0) return

@@ -1,9 +1,11 @@
 import { type Check, hasFields, isListOf, isText } from '@/core/values/checks'
+import type { Queries } from '../database/database'
 import { recordAccountEvent } from '../documents/events'
 import { type Annotation, isKeptAnnotation, referencesOf } from '../documents/markup-records'
 import { type AccountCall, forNamed, type Routes, readBody } from '../http/call'
 import { ApiFailure, invalid } from '../http/failures'
-import { isId, isShortText, maybe } from '../http/field-checks'
+import { isId, isShortText, maybe, withChange } from '../http/field-checks'
+import { changeAccount } from '../identity/account-changes'
 import { keptItems } from './kept-items'
 
 const MAX_BODY = 100 * 2 ** 20
@@ -16,14 +18,17 @@ interface Signature {
   readonly annotations: readonly Annotation[]
 }
 
-const tellSignatures = (db: AccountCall['db'], userId: string, actionPerformed: string, id: string) =>
+const tellSignatures = (db: Queries, userId: string, actionPerformed: string, id: string) =>
   recordAccountEvent(db, userId, { actionPerformed, id }, 'ReceiveDocument')
 
 interface LibraryMarkup {
   readonly id: string
   readonly revision: string
   readonly annotations: readonly Annotation[]
+  readonly resources?: readonly { readonly id: string; readonly uri: string }[]
+  readonly lastModified?: string
 }
+type MarkupChange = Partial<LibraryMarkup> & Pick<LibraryMarkup, 'id'>
 const isLibraryMarkup = hasFields({
   id: isId,
   name: isShortText(255),
@@ -57,17 +62,21 @@ export const collectionRoutes: Routes = {
     signatures: (await keptItems(db, caller.id, 'signature').list()).map(({ record }) => record),
   })),
   'POST /api/v1/users/me/signatures': forNamed(async (call) => {
-    const signature = await readBody<Signature>(call, isSignature, MAX_BODY)
-    const files = signature.annotations.flatMap(referencesOf)
-    await call.db.transaction().execute(async (db) => {
-      await keptItems(db, call.caller.id, 'signature').put({ id: signature.id, record: signature, files })
-      await tellSignatures(db as AccountCall['db'], call.caller.id, 'SignatureSaved', signature.id)
+    const change = await readBody<Partial<Signature> & { id: string }>(call, hasFields({ id: isId }), MAX_BODY)
+    const { id } = change
+    await changeAccount(call.db, call.caller.id, async (db) => {
+      const signatures = keptItems<Signature>(db, call.caller.id, 'signature')
+      const record = withChange<Signature>(await signatures.find(id), change, isSignature)
+      await signatures.put({ id, record, files: record.annotations.flatMap(referencesOf) })
+      await tellSignatures(db, call.caller.id, 'SignatureSaved', id)
     })
   }),
   'DELETE /api/v1/users/me/signatures/:signatureId': forNamed(async ({ db, caller, params }) => {
     const { signatureId = '' } = params
-    await keptItems(db, caller.id, 'signature').remove([signatureId])
-    await tellSignatures(db, caller.id, 'SignatureDeleted', signatureId)
+    await changeAccount(db, caller.id, async (transaction) => {
+      await keptItems(transaction, caller.id, 'signature').remove([signatureId])
+      await tellSignatures(transaction, caller.id, 'SignatureDeleted', signatureId)
+    })
   }),
 
   'GET /api/v1/markupLibrary/ids': forNamed(async (call) => {
@@ -83,12 +92,16 @@ export const collectionRoutes: Routes = {
   }),
   'POST /api/v1/markupLibrary/elements': forNamed(async (call) => {
     requireScope(call, 'markuplibrary:write')
-    const markups = await readBody<LibraryMarkup[]>(call, isListOf(isLibraryMarkup), MAX_BODY)
-    if (markups.length > 100) throw invalid('At most 100 markups go together.')
+    const changes = await readBody<MarkupChange[]>(call, isListOf(hasFields({ id: isId })), MAX_BODY)
+    if (changes.length > 100) throw invalid('At most 100 markups go together.')
     const lastModified = new Date().toISOString()
-    await call.db.transaction().execute(async (db) => {
-      const items = keptItems(db, call.caller.id, 'markup')
-      for (const markup of markups) {
+    await changeAccount(call.db, call.caller.id, async (db) => {
+      const items = keptItems<LibraryMarkup>(db, call.caller.id, 'markup')
+      for (const change of changes) {
+        const stored = await items.find(change.id)
+        // Deleted on another device while this one changed it
+        if (!stored && !isLibraryMarkup(change)) continue
+        const markup = withChange<LibraryMarkup>(stored, change, isLibraryMarkup)
         const files = markup.annotations.flatMap(referencesOf)
         const resources = files.map((id) => ({ id, uri: `/resources/${id}` }))
         await items.put({ id: markup.id, record: { ...markup, resources, lastModified }, files })
@@ -99,6 +112,6 @@ export const collectionRoutes: Routes = {
     requireScope(call, 'markuplibrary:write')
     const ids = await readBody<string[]>(call, isListOf(isId))
     if (ids.length > 200) throw invalid('At most 200 markups go together.')
-    await call.db.transaction().execute((db) => keptItems(db, call.caller.id, 'markup').remove(ids))
+    await changeAccount(call.db, call.caller.id, (db) => keptItems(db, call.caller.id, 'markup').remove(ids))
   }),
 }

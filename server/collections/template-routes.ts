@@ -22,9 +22,8 @@ const isTemplate = hasFields({ id: isId, name: isTitle, pageSize: isShortText(40
 /** A page of one's own to start new documents from */
 export const templateRoutes: Routes = {
   'GET /api/v1/documents/templates': forNamed(async ({ db, caller, addresses }) => {
-    const items = await keptItems(db, caller.id, 'template').list()
-    const templates = items.map(({ record }) => {
-      const { file, ...template } = record as unknown as Template
+    const items = await keptItems<Template>(db, caller.id, 'template').list()
+    const templates = items.map(({ record: { file, ...template } }) => {
       const address = { by: caller.id, fileId: file }
       return {
         ...template,
@@ -60,8 +59,8 @@ export const templateRoutes: Routes = {
     const { id = '' } = call.params
     const { name } = await readBody<{ name: string }>(call, hasFields({ name: isTitle }))
     await call.db.transaction().execute(async (db) => {
-      const items = keptItems(db, call.caller.id, 'template')
-      const template = (await items.find(id)) as Template | undefined
+      const items = keptItems<Template>(db, call.caller.id, 'template')
+      const template = await items.find(id)
       if (!template) throw notFound()
       await items.put({ id, record: { ...template, name }, files: [template.file] })
     })

@@ -1,23 +1,58 @@
 import { type Check, hasFields, isListOf, isNumber, isOneOf, isText } from '@/core/values/checks'
+import type { Queries } from '../database/database'
 import { toJson } from '../database/json'
 import { forDocument, type Routes, readBody } from '../http/call'
 import { invalid } from '../http/failures'
-import { isId, isShortText, maybe } from '../http/field-checks'
-import { recordDocumentEvents } from './events'
+import { isId, isShortText, maybe, withChange } from '../http/field-checks'
+import { changeContents } from './changes'
+
+interface Bookmark {
+  readonly id: string
+  readonly parent?: string | null
+  readonly index: number
+}
 
 interface BookmarkCommand {
   readonly bookmarkAction: 'Add' | 'Update' | 'Delete'
-  readonly bookmark: { readonly id: string; readonly parent?: string | null; readonly index?: number }
+  readonly bookmark: Partial<Bookmark> & Pick<Bookmark, 'id'>
 }
 
-const isCommand: Check = (value) => {
-  const { bookmarkAction } = (value ?? {}) as Partial<BookmarkCommand>
-  const fields = { id: isId, parent: maybe(isText), index: maybe(isNumber) }
-  const isWhole = { ...fields, title: isShortText(255), targetPage: isText, index: isNumber }
-  return hasFields({
-    bookmarkAction: isOneOf('Add', 'Update', 'Delete'),
-    bookmark: hasFields(bookmarkAction === 'Delete' ? fields : isWhole),
-  })(value)
+const isCommand = hasFields({ bookmarkAction: isOneOf('Add', 'Update', 'Delete'), bookmark: hasFields({ id: isId }) })
+const isBookmark: Check = hasFields({
+  id: isId,
+  parent: maybe(isText),
+  index: isNumber,
+  title: isShortText(255),
+  targetPage: isText,
+})
+
+/** The command with the bookmark as it is now. There is none if somebody has deleted what was to be changed. */
+async function carryOut(
+  db: Queries,
+  documentId: string,
+  command: BookmarkCommand,
+): Promise<BookmarkCommand | undefined> {
+  const { bookmarkAction, bookmark: change } = command
+  const { id } = change
+  if (bookmarkAction === 'Delete') {
+    await db.deleteFrom('bookmarks').where('document_id', '=', documentId).where('id', '=', id).execute()
+    return command
+  }
+  const stored = await db
+    .selectFrom('bookmarks')
+    .select('record')
+    .where('document_id', '=', documentId)
+    .where('id', '=', id)
+    .executeTakeFirst()
+  if (!stored && bookmarkAction === 'Update') return undefined
+  const bookmark = { parent: null, ...withChange<Bookmark>(stored?.record, change, isBookmark) }
+  const row = { parent: bookmark.parent, position: bookmark.index, record: toJson(bookmark) }
+  await db
+    .insertInto('bookmarks')
+    .values({ document_id: documentId, id, ...row })
+    .onConflict((conflict) => conflict.columns(['document_id', 'id']).doUpdateSet(row))
+    .execute()
+  return { bookmarkAction, bookmark }
 }
 
 export const bookmarkRoutes: Routes = {
@@ -35,26 +70,18 @@ export const bookmarkRoutes: Routes = {
     const { documentId } = call.access
     const commands = await readBody<BookmarkCommand[]>(call, isListOf(isCommand))
     if (commands.length > 200) throw invalid('At most 200 bookmarks go together.')
-    await call.db.transaction().execute(async (db) => {
-      for (const { bookmarkAction, bookmark } of commands) {
-        const { id, parent = null, index = 0 } = bookmark
-        if (bookmarkAction === 'Delete') {
-          await db.deleteFrom('bookmarks').where('document_id', '=', documentId).where('id', '=', id).execute()
-          continue
-        }
-        const row = { parent, position: index, record: toJson(bookmark) }
-        await db
-          .insertInto('bookmarks')
-          .values({ document_id: documentId, id, ...row })
-          .onConflict((conflict) => conflict.columns(['document_id', 'id']).doUpdateSet(row))
-          .execute()
+    await changeContents(call.db, call.access, async (db) => {
+      const done: BookmarkCommand[] = []
+      for (const command of commands) {
+        const carriedOut = await carryOut(db, documentId, command)
+        if (carriedOut) done.push(carriedOut)
       }
-      const events = commands.map(({ bookmarkAction, bookmark }) => ({
+      const events = done.map(({ bookmarkAction, bookmark }) => ({
         target: 'ReceivePageData' as const,
         audience: { to: 'listeners' as const },
         payload: { documentId, bookmarkAction, id: bookmark.id, bookmark },
       }))
-      await recordDocumentEvents(db, documentId, events)
+      return { result: undefined, events }
     })
   }),
 }

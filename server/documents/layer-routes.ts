@@ -1,9 +1,13 @@
 import { type Check, hasFields, isNumber, isOneOf, isText } from '@/core/values/checks'
+import { isPlainObject } from '@/core/values/records'
+import type { Access } from '../access/access'
+import type { Queries } from '../database/database'
 import { toJson } from '../database/json'
 import { type DocumentCall, forDocument, type Routes, readBody } from '../http/call'
 import { invalid, notFound } from '../http/failures'
-import { isId, isTitle, maybe } from '../http/field-checks'
-import { type NewEvent, recordDocumentEvents } from './events'
+import { isId, isTitle, maybe, withChange } from '../http/field-checks'
+import { changeContents } from './changes'
+import type { NewEvent } from './events'
 import { PERSONAL_LAYER } from './markup-rules'
 
 interface Layer {
@@ -30,79 +34,77 @@ const layerEvent = ({ access }: DocumentCall, payload: object, isPersonal: boole
   payload: { documentId: access.documentId, ...payload },
 })
 
-const visible = (call: DocumentCall) =>
-  call.db
+const visible = (db: Queries, { documentId, userId }: Access) =>
+  db
     .selectFrom('layers')
     .selectAll()
-    .where('document_id', '=', call.access.documentId)
-    .where((row) => row.or([row('is_personal', '=', false), row('owner_id', '=', call.access.userId)]))
+    .where('document_id', '=', documentId)
+    .where((row) => row.or([row('is_personal', '=', false), row('owner_id', '=', userId)]))
 
 export const layerRoutes: Routes = {
   'GET /api/v1/documents/:documentId/layers': forDocument('Reader', async (call) => {
-    const rows = await visible(call).orderBy('position').orderBy('id').execute()
+    const rows = await visible(call.db, call.access).orderBy('position').orderBy('id').execute()
     const own = { id: PERSONAL_LAYER, label: 'Personal', type: 'Personal', ownerId: call.caller.id }
     return { layers: [...(call.caller.isAnonymous ? [] : [own]), ...rows.map(({ record }) => record)] }
   }),
   'POST /api/v1/documents/:documentId/layers': forDocument('Admin', async (call) => {
-    const layer = await readBody<Layer>(call, isLayer)
+    const { documentId, userId } = call.access
+    const layer = withChange<Layer>({}, await readBody(call, isPlainObject), isLayer)
     if (['general', PERSONAL_LAYER].includes(layer.id)) throw invalid('This layer is always there.')
     const isPersonal = layer.type === 'Personal'
-    const record = { ...layer, ownerId: call.caller.id }
+    const record = { ...layer, ownerId: userId }
     const row = { position: layer.index ?? 0, record: toJson(record) }
-    await call.db.transaction().execute(async (db) => {
+    await changeContents(call.db, call.access, async (db) => {
       const written = await db
         .insertInto('layers')
-        .values({
-          document_id: call.access.documentId,
-          id: layer.id,
-          owner_id: call.caller.id,
-          is_personal: isPersonal,
-          ...row,
-        })
+        .values({ document_id: documentId, id: layer.id, owner_id: userId, is_personal: isPersonal, ...row })
         // Sent again after its answer was lost
         .onConflict((conflict) =>
-          conflict.columns(['document_id', 'id']).doUpdateSet(row).where('layers.owner_id', '=', call.caller.id),
+          conflict.columns(['document_id', 'id']).doUpdateSet(row).where('layers.owner_id', '=', userId),
         )
         .returning('id')
         .executeTakeFirst()
       if (!written) throw invalid('This layer exists already.')
-      const event = layerEvent(call, { actionPerformed: 'LayerAdded', layer: record }, isPersonal)
-      await recordDocumentEvents(db, call.access.documentId, [event])
+      return {
+        result: undefined,
+        events: [layerEvent(call, { actionPerformed: 'LayerAdded', layer: record }, isPersonal)],
+      }
     })
   }),
   'PUT /api/v1/documents/:documentId/layers/:layerId': forDocument('Admin', async (call) => {
     const { layerId = '' } = call.params
-    const layer = await readBody<Layer>(call, isLayer)
-    await call.db.transaction().execute(async (db) => {
-      const stored = await visible({ ...call, db: db as typeof call.db })
-        .where('id', '=', layerId)
-        .executeTakeFirst()
+    const change = await readBody<Partial<Layer>>(call, isPlainObject)
+    await changeContents(call.db, call.access, async (db) => {
+      const stored = await visible(db, call.access).where('id', '=', layerId).executeTakeFirst()
       if (!stored) throw notFound()
-      const record = { ...layer, id: layerId, type: stored.record.type, ownerId: stored.owner_id }
+      const fixed = { id: layerId, type: stored.record.type as Layer['type'], ownerId: stored.owner_id }
+      const layer = withChange<Layer>(stored.record, { ...change, ...fixed }, isLayer)
       await db
         .updateTable('layers')
-        .set({ position: layer.index ?? 0, record: toJson(record) })
+        .set({ position: layer.index ?? 0, record: toJson(layer) })
         .where('document_id', '=', call.access.documentId)
         .where('id', '=', layerId)
         .execute()
-      const event = layerEvent(call, { actionPerformed: 'LayerUpdated', layer: record }, stored.is_personal)
-      await recordDocumentEvents(db, call.access.documentId, [event])
+      return {
+        result: undefined,
+        events: [layerEvent(call, { actionPerformed: 'LayerUpdated', layer }, stored.is_personal)],
+      }
     })
   }),
   'DELETE /api/v1/documents/:documentId/layers/:layerId': forDocument('Admin', async (call) => {
     const { layerId = '' } = call.params
-    await call.db.transaction().execute(async (db) => {
-      const stored = await visible({ ...call, db: db as typeof call.db })
-        .where('id', '=', layerId)
-        .executeTakeFirst()
-      if (!stored) return
+    await changeContents(call.db, call.access, async (db) => {
+      const stored = await visible(db, call.access).where('id', '=', layerId).executeTakeFirst()
+      if (!stored) return { result: undefined, events: [] }
       await db
         .deleteFrom('layers')
         .where('document_id', '=', call.access.documentId)
         .where('id', '=', layerId)
         .execute()
-      const event = layerEvent(call, { actionPerformed: 'LayerRemoved', layerId }, stored.is_personal)
-      await recordDocumentEvents(db, call.access.documentId, [event])
+      return {
+        result: undefined,
+        events: [layerEvent(call, { actionPerformed: 'LayerRemoved', layerId }, stored.is_personal)],
+      }
     })
   }),
 }

@@ -1,20 +1,90 @@
-import { type Check, hasFields, isNumber, isText } from '@/core/values/checks'
-import { isPlainObject } from '@/core/values/records'
+import { sql } from 'kysely'
+import { hasFields, isListOf, isNumber, isText } from '@/core/values/checks'
+import { mapValues } from '@/core/values/records'
+import type { Queries } from '../database/database'
 import { toJson } from '../database/json'
-import { forDocument, type Routes, readBody } from '../http/call'
+import { type DocumentCall, forDocument, MAX_PAGES_BODY, type Routes, readBody } from '../http/call'
 import { notFound } from '../http/failures'
-import { recordDocumentEvents } from './events'
+import { isId, maybe, withChange } from '../http/field-checks'
+import { changeContents } from './changes'
+import type { NewEvent } from './events'
 
-const isScale = hasFields({
+interface Scale {
+  readonly isImplicit?: boolean
+  readonly isChosen?: boolean
+  readonly [further: string]: unknown
+}
+
+const FIELDS = {
   precision: isNumber,
   fromValue: isNumber,
   toValue: isNumber,
   fromUnit: isText,
   toUnit: isText,
   displayUnit: isText,
+}
+const isScale = hasFields(FIELDS)
+const isScaleChange = hasFields(mapValues(FIELDS, maybe))
+
+/** What holds until somebody chooses a scale. It only fills an empty place: another person may have just chosen one. */
+const isFiller = ({ isImplicit = false, isChosen = !isImplicit }: Scale) => !isChosen
+
+/** A whole scale is another one, with a title and origin of its own; a part changes only itself, where there is a scale. */
+function changeScale(stored: Scale | null, change: Scale): Scale | null {
+  if (Object.keys(change).length === 0) return null
+  if (isScale(change)) return stored && isFiller(change) ? stored : change
+  return stored && withChange(stored, change, isScale)
+}
+
+async function writeScales(db: Queries, documentId: string, scales: ReadonlyMap<string, Scale | null>): Promise<void> {
+  const gone = [...scales].filter(([, scale]) => !scale).map(([pageId]) => pageId)
+  await db
+    .deleteFrom('scales')
+    .where('document_id', '=', documentId)
+    .where('page_id', '=', sql<string>`any(${gone})`)
+    .execute()
+  const rows = [...scales].flatMap(([page_id, scale]) => (scale ? { page_id, record: scale } : []))
+  await sql`insert into scales (document_id, page_id, record)
+    select ${documentId}, page_id, record
+    from jsonb_to_recordset(${toJson(rows)}::jsonb) as changed (page_id text, record jsonb)
+    on conflict (document_id, page_id) do update set record = excluded.record`.execute(db)
+}
+
+const scaleEvent = (documentId: string, pageId: string, calibration: Scale | null): NewEvent => ({
+  target: 'ReceivePageData',
+  audience: { to: 'listeners' },
+  payload: {
+    documentId,
+    pageId,
+    ...(calibration ? { calibrationAction: 'Set', calibration } : { calibrationAction: 'Delete' }),
+  },
 })
-/** An empty one takes the page's scale away. */
-const isScaleOrNone: Check = (value) => isScale(value) || (isPlainObject(value) && Object.keys(value).length === 0)
+
+/** Changes the scales of these pages, or of all. Gives what holds now, whoever chose it. */
+const changeScales = (
+  { db, access }: DocumentCall,
+  change: Scale,
+  pageIds?: readonly string[] | null,
+): Promise<Readonly<Record<string, Scale>>> =>
+  changeContents(db, access, async (transaction) => {
+    const { documentId } = access
+    const pages = await transaction
+      .selectFrom('pages')
+      .leftJoin('scales', (join) =>
+        join.onRef('scales.document_id', '=', 'pages.document_id').onRef('scales.page_id', '=', 'pages.id'),
+      )
+      .select(['pages.id', 'scales.record'])
+      .where('pages.document_id', '=', documentId)
+      .$if(Boolean(pageIds), (rows) => rows.where('pages.id', '=', sql<string>`any(${pageIds})`))
+      .execute()
+    const scales = pages.map(({ id, record }) => ({ id, record, scale: changeScale(record, change) }))
+    const changed = new Map(scales.filter(({ record, scale }) => scale !== record).map(({ id, scale }) => [id, scale]))
+    await writeScales(transaction, documentId, changed)
+    return {
+      result: Object.fromEntries(scales.map(({ id, scale }) => [id, scale ?? {}])),
+      events: [...changed].map(([pageId, scale]) => scaleEvent(documentId, pageId, scale)),
+    }
+  })
 
 export const scaleRoutes: Routes = {
   /** Of all pages at once: an export needs them, and a document may have thousands. */
@@ -38,33 +108,20 @@ export const scaleRoutes: Routes = {
       return { calibration: row?.record ?? {} }
     },
   ),
+  /** "All pages" at once: nobody sees some with the old scale and some with the new one. */
+  'PUT /api/v1/documents/:documentId/data/calibrations': forDocument('Collaborator', async (call) => {
+    const isChange = hasFields({ pageIds: maybe(isListOf(isId)), calibration: isScaleChange })
+    const { pageIds, calibration } = await readBody<{ pageIds?: string[] | null; calibration: Scale }>(
+      call,
+      isChange,
+      MAX_PAGES_BODY,
+    )
+    return { calibrations: await changeScales(call, calibration, pageIds) }
+  }),
   'PUT /api/v1/documents/:documentId/data/:pageId/calibration': forDocument('Collaborator', async (call) => {
-    const { documentId } = call.access
     const { pageId = '' } = call.params
-    const scale = await readBody<Record<string, unknown>>(call, isScaleOrNone)
-    const isNone = Object.keys(scale).length === 0
-    await call.db.transaction().execute(async (db) => {
-      const page = await db
-        .selectFrom('pages')
-        .select('id')
-        .where('document_id', '=', documentId)
-        .where('id', '=', pageId)
-        .executeTakeFirst()
-      if (!page) throw notFound()
-      const record = toJson(scale)
-      if (isNone)
-        await db.deleteFrom('scales').where('document_id', '=', documentId).where('page_id', '=', pageId).execute()
-      else
-        await db
-          .insertInto('scales')
-          .values({ document_id: documentId, page_id: pageId, record })
-          .onConflict((conflict) => conflict.columns(['document_id', 'page_id']).doUpdateSet({ record }))
-          .execute()
-      const told = isNone ? { calibrationAction: 'Delete' } : { calibrationAction: 'Set', calibration: scale }
-      const payload = { documentId, pageId, ...told }
-      await recordDocumentEvents(db, documentId, [
-        { target: 'ReceivePageData', audience: { to: 'listeners' }, payload },
-      ])
-    })
+    const { [pageId]: calibration } = await changeScales(call, await readBody<Scale>(call, isScaleChange), [pageId])
+    if (!calibration) throw notFound()
+    return { calibration }
   }),
 }

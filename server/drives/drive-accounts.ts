@@ -17,13 +17,12 @@ interface StoredAccount extends DriveProfile {
 
 /** The accounts in other people's drives that somebody has connected */
 export function driveAccounts(db: Queries, settings: Settings, userId: string, id: DriveId) {
-  const items = keptItems(db, userId, 'drive account')
+  const items = keptItems<StoredAccount>(db, userId, 'drive account')
   const seal = createSeal(settings.key('drive tokens'))
   const itemId = (providerUserId: string) => `${id}/${providerUserId}`
   const put = (account: StoredAccount) => items.put({ id: itemId(account.providerUserId), record: account })
   const openTokens = ({ tokens }: StoredAccount) => (tokens ? (JSON.parse(seal.open(tokens)) as DriveTokens) : null)
-  const find = async (providerUserId: string) =>
-    (await items.find(itemId(providerUserId))) as unknown as StoredAccount | undefined
+  const find = (providerUserId: string) => items.find(itemId(providerUserId))
 
   /** Nothing when the user has to agree again */
   async function freshTokens(drive: Drive, account: StoredAccount): Promise<DriveTokens | null> {
@@ -59,7 +58,7 @@ export function driveAccounts(db: Queries, settings: Settings, userId: string, i
       return toApi(account, tokens)
     },
     async list(drive: Drive) {
-      const stored = (await items.list()).map(({ record }) => record as unknown as StoredAccount)
+      const stored = (await items.list()).map(({ record }) => record)
       const own = stored.filter((account) => account.drive === id)
       return Promise.all(own.map(async (account) => toApi(account, await freshTokens(drive, account))))
     },

@@ -5,7 +5,7 @@ interface ApiError {
   readonly customState?: object
 }
 
-type Status = 400 | 401 | 403 | 404 | 409 | 413 | 422 | 429 | 503 | 507
+type Status = 400 | 401 | 403 | 404 | 409 | 412 | 413 | 422 | 429 | 503 | 507
 
 /** An answer that says what was wrong. Whoever throws it has decided what the caller may know. */
 export class ApiFailure extends Error {

@@ -1,4 +1,6 @@
 import { type Check, isListOf, isNumber } from '@/core/values/checks'
+import { omitByValue } from '@/core/values/records'
+import { invalid } from './failures'
 
 const DOCUMENT_ID = /^[A-Za-z0-9-]{32,36}$/
 const ID = /^[\w-]{1,100}$/
@@ -10,6 +12,13 @@ export const isShortText =
   (value) =>
     typeof value === 'string' && value.length <= most
 export const isTitle: Check = (value) => typeof value === 'string' && value.trim() !== '' && value.length <= 255
+
+/** What a call leaves out stays as it is stored; null takes a field away. What comes of it must fit as a whole. */
+export function withChange<T extends object>(stored: object | undefined, change: Partial<T>, isSound: Check): T {
+  const changed = omitByValue({ ...stored, ...change }, null)
+  if (!isSound(changed)) throw invalid('The request has another form than expected.')
+  return changed as T
+}
 
 /** What needn't be there */
 export const maybe =

@@ -1,5 +1,6 @@
 import { sql } from 'kysely'
 import { hasFields } from '@/core/values/checks'
+import { deepEqual } from '@/core/values/deep-equal'
 import { isPlainObject } from '@/core/values/records'
 import type { Queries } from '../database/database'
 import { toJson } from '../database/json'
@@ -7,11 +8,13 @@ import { deleteForGood } from '../documents/delete-for-good'
 import { recordAccountEvent } from '../documents/events'
 import { isPicture } from '../files/file-types'
 import { type AccountCall, forAccounts, forEverybody, forNamed, type Routes, readBody } from '../http/call'
+import { answerTagged, refuseOutdated, tagOf } from '../http/entity-tags'
 import { ApiFailure, invalid, notFound } from '../http/failures'
 import { isId, isShortText, maybe } from '../http/field-checks'
 import { createLimit } from '../http/limits'
 import { receiveUpload } from '../http/uploads'
 import { tellProcesses } from '../hub/notices'
+import { changeAccount } from './account-changes'
 import { EMAIL_TAKEN, hasEmail, isEmail } from './accounts'
 import { avatarFileId, PICTURES_OF_PEOPLE } from './avatars'
 import { claimAccount } from './claim-account'
@@ -29,7 +32,8 @@ interface ProfileChange {
   readonly givenName?: string
   readonly familyName?: string
   readonly email?: string
-  readonly secondaryEmail?: string
+  /** Null takes it away. */
+  readonly secondaryEmail?: string | null
   readonly company?: string
   readonly industry?: string
 }
@@ -45,7 +49,7 @@ const isProfileChange = hasFields({
   industry: isName,
 })
 
-const readUser = ({ db, caller }: AccountCall) =>
+const readUser = ({ db, caller }: Pick<AccountCall, 'caller'> & { readonly db: Queries }) =>
   db.selectFrom('users').selectAll().where('id', '=', caller.id).executeTakeFirstOrThrow()
 
 async function changeProfile(call: AccountCall): Promise<void> {
@@ -60,26 +64,58 @@ async function changeProfile(call: AccountCall): Promise<void> {
     if (other) throw invalid(EMAIL_TAKEN, { propertyName: 'email' })
     await mailConfirmation(call, caller.id, email, 'email')
   }
-  const isOtherSecond = secondaryEmail !== undefined && secondaryEmail !== user.secondary_email
-  const columns = {
-    given_name: change.givenName ?? user.given_name,
-    family_name: change.familyName ?? user.family_name,
-    company: change.company ?? user.company,
-    industry: change.industry ?? user.industry,
-    ...(isOtherSecond && { secondary_email: secondaryEmail, secondary_email_confirmed: false }),
-  }
-  await db.transaction().execute(async (transaction) => {
-    await transaction.updateTable('users').set(columns).where('id', '=', caller.id).execute()
-    await recordAccountEvent(transaction, caller.id, {
-      actionPerformed: 'ProfileChanged',
-      firstName: columns.given_name,
-      lastName: columns.family_name,
-      company: columns.company,
-      industry: columns.industry,
-      ...(isOtherSecond && { secondaryEmail, secondaryEmailConfirmed: false }),
-    })
+  const { givenName, familyName, company, industry } = change
+  const isOtherSecond = secondaryEmail !== undefined && (secondaryEmail ?? '') !== user.secondary_email
+  const second = isOtherSecond && { secondaryEmail: secondaryEmail ?? '', secondaryEmailConfirmed: false }
+  await changeAccount(db, caller.id, async (transaction) => {
+    const { given_name, family_name, ...stored } = await transaction
+      .updateTable('users')
+      // What isn't named stays, also as another device has just changed it.
+      .set((row) => ({
+        given_name: givenName ?? row.ref('given_name'),
+        family_name: familyName ?? row.ref('family_name'),
+        company: company ?? row.ref('company'),
+        industry: industry ?? row.ref('industry'),
+        ...(second && { secondary_email: second.secondaryEmail, secondary_email_confirmed: false }),
+      }))
+      .where('id', '=', caller.id)
+      .returning(['given_name', 'family_name', 'company', 'industry'])
+      .executeTakeFirstOrThrow()
+    const profile = { firstName: given_name, lastName: family_name, ...stored, ...second }
+    await recordAccountEvent(transaction, caller.id, { actionPerformed: 'ProfileChanged', ...profile })
   })
   if (isOtherSecond && secondaryEmail) await mailConfirmation(call, caller.id, secondaryEmail, 'secondaryEmail')
+}
+
+/** All are small choices, but for the folders: a tree that goes up as a whole. */
+const foldersTag = (settings: Readonly<Record<string, unknown>>) => tagOf(settings.tagFolderHierarchy)
+
+function answerSettings(settings: Readonly<Record<string, unknown>>): Response {
+  const eTag = foldersTag(settings)
+  return answerTagged({ settings, eTag }, eTag)
+}
+
+/** What another device has chosen meanwhile stays, and so does what another version of the application keeps there. */
+async function changeSettings(call: AccountCall): Promise<Response> {
+  const { db, caller } = call
+  const isSettings = hasFields({ settings: isPlainObject })
+  const { settings } = await readBody<{ settings: Record<string, unknown> }>(call, isSettings, MAX_SETTINGS)
+  return changeAccount(db, caller.id, async (transaction) => {
+    const { settings: stored } = await readUser({ ...call, db: transaction })
+    if ('tagFolderHierarchy' in settings) refuseOutdated(call, stored.tagFolderHierarchy, settings.tagFolderHierarchy)
+    const changed = Object.fromEntries(
+      Object.entries(settings).filter(([key, value]) => !deepEqual(stored[key], value)),
+    )
+    const text = toJson({ ...stored, ...changed })
+    if (text.length > Math.max(MAX_SETTINGS, toJson(stored).length))
+      throw invalid('There is no room for these settings.', { errorCode: 'Invalid' })
+    const eTag = foldersTag(JSON.parse(text))
+    if (Object.keys(changed).length > 0) {
+      await transaction.updateTable('users').set({ settings: text }).where('id', '=', caller.id).execute()
+      await recordAccountEvent(transaction, caller.id, { actionPerformed: 'SettingsChanged', settings: changed, eTag })
+    }
+    return answerTagged({ eTag }, eTag)
+  })
 }
 
 async function replaceAvatar(call: AccountCall): Promise<string> {
@@ -176,20 +212,8 @@ export const accountRoutes: Routes = {
   }),
 
   'PUT /api/v1/users/me/avatar': forNamed(replaceAvatar),
-  'GET /api/v1/users/me/settings': forNamed(async (call) => ({ settings: (await readUser(call)).settings })),
-  'POST /api/v1/users/me/settings': forNamed(async (call) => {
-    const isSettings = hasFields({ settings: isPlainObject })
-    const { settings } = await readBody<{ settings: object }>(call, isSettings, MAX_SETTINGS)
-    // What another version of the application has stored there stays, and so does what is saved at the same moment.
-    const merged = sql<string>`settings || ${toJson(settings)}::jsonb`
-    const { numUpdatedRows } = await call.db
-      .updateTable('users')
-      .set({ settings: merged })
-      .where('id', '=', call.caller.id)
-      .where(sql<boolean>`length((${merged})::text) <= greatest(${MAX_SETTINGS}, length(settings::text))`)
-      .executeTakeFirst()
-    if (numUpdatedRows === 0n) throw invalid('There is no room for these settings.', { errorCode: 'Invalid' })
-  }),
+  'GET /api/v1/users/me/settings': forNamed(async (call) => answerSettings((await readUser(call)).settings)),
+  'POST /api/v1/users/me/settings': forNamed(changeSettings),
   'GET /api/v1/users/me/statistics': forAccounts(async (call) => ({ statistics: (await readUser(call)).statistics })),
   'DELETE /api/v1/users/me': forNamed(deleteAccount),
 }

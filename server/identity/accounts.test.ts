@@ -58,8 +58,8 @@ it('keeps all settings that are saved at once, up to a limit for all of them', a
   await Promise.all(names.map((name) => save({ [name]: true })))
   expect(Object.keys((await ben('GET', '/api/v1/users/me/settings')).body.settings).sort()).toEqual(names.sort())
   const long = 'x'.repeat(200_000)
-  expect([(await save({ long })).status, (await save({ longer: long })).status]).toEqual([204, 400])
-  expect((await save({ setting0: false })).status).toBe(204)
+  expect([(await save({ long })).status, (await save({ longer: long })).status]).toEqual([200, 400])
+  expect((await save({ setting0: false })).status).toBe(200)
 })
 
 it('signs out whoever chose to, also on a phone, and asks whoever comes by a foreign link', async () => {

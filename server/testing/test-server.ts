@@ -106,11 +106,12 @@ interface Answer {
 
 /** Calls the services in somebody's name. */
 export function createCaller(url: string, token: string | null) {
-  async function call(method: string, path: string, body?: unknown): Promise<Answer> {
+  async function call(method: string, path: string, body?: unknown, more: HeadersInit = {}): Promise<Answer> {
     const isForm = body instanceof FormData
     const response = await fetch(`${url}${path}`, {
       method,
       headers: {
+        ...more,
         ...(token && { Authorization: `Bearer ${token}` }),
         ...(body !== undefined && !isForm && { 'Content-Type': 'application/json' }),
       },

@@ -49,7 +49,8 @@ export const layerToApi = (layer: LayerRecord): LayerApiRecord => ({
   id: layer.id,
   label: layer.label,
   type: layer.isPrivate ? 'Personal' : 'Public',
-  parentId: layer.parentId,
+  // What is left out stays as the server has it.
+  parentId: layer.parentId ?? null,
   referenceId: layer.referenceId,
   index: layer.index,
   visibleInPrint: layer.visibleInPrint,
