@@ -100,7 +100,7 @@ export const collectionRoutes: Routes = {
       for (const change of changes) {
         const stored = await items.find(change.id)
         // Deleted on another device while this one changed it
-        if (!stored && !isLibraryMarkup(change)) continue
+        if (!stored && !change.annotations) continue
         const markup = withChange<LibraryMarkup>(stored, change, isLibraryMarkup)
         const files = markup.annotations.flatMap(referencesOf)
         const resources = files.map((id) => ({ id, uri: `/resources/${id}` }))
