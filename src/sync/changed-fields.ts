@@ -1,5 +1,10 @@
 import type { AnnotationRecord } from '@/annotations/records'
+import { autosizeTextAnnotation } from '@/annotations/text-box-fitting'
+import { getState } from '@/core/store/access'
+import { mergeTexts } from '@/core/text/merge-texts'
 import { deepEqual } from '@/core/values/deep-equal'
+import { type MarkupCommand, WORD_FIELDS, type WordField, type Words } from '@/documents/annotations/change-intents'
+import { getPageById } from '@/documents/store/pages-slice'
 
 type MarkupField = keyof AnnotationRecord
 
@@ -24,4 +29,48 @@ export function withFieldsOf(
     else joined[field] = edited[field]
   }
   return joined as unknown as AnnotationRecord
+}
+
+// ---- words ----
+
+/** Of those fields, what people write in */
+export const wordsOf = (record: AnnotationRecord, fields: readonly string[]): Words =>
+  Object.fromEntries(WORD_FIELDS.flatMap((field) => (fields.includes(field) ? [[field, record[field] ?? '']] : [])))
+
+/** The record with what the other one has in these fields. How high a text is follows from its words. */
+export function writeWords(record: AnnotationRecord, edited: AnnotationRecord, fields: Words): AnnotationRecord {
+  const written = withFieldsOf(record, edited, Object.keys(fields) as WordField[])
+  const { dimensions } = getPageById(record.pageId ?? '')(getState()) ?? {}
+  if (!dimensions || (written.content ?? '') === (record.content ?? '')) return written
+  return autosizeTextAnnotation(written, dimensions, { heightOnly: true })
+}
+
+interface JoinedWords {
+  readonly annotation: AnnotationRecord
+  /** What others wrote in the place of words that the edit has changed, too */
+  readonly lost: readonly string[]
+}
+
+/** Writes what an edit made of the words before it, together with what others have written since. */
+export function joinWords(record: AnnotationRecord, edited: AnnotationRecord, before: Words): JoinedWords {
+  const joined: Partial<Record<WordField, string>> = {}
+  const lost: string[] = []
+  for (const field of Object.keys(before) as WordField[]) {
+    const mine = edited[field] ?? ''
+    const merged = mergeTexts(before[field] ?? '', mine, record[field] ?? '')
+    if (merged.text !== mine) joined[field] = merged.text
+    lost.push(...merged.lost)
+  }
+  return { annotation: writeWords(record, { ...edited, ...joined }, before), lost }
+}
+
+/** Does an edit to a markup that others may have changed since: what it doesn't change stays, and words are merged. */
+export function joinEdit(
+  record: AnnotationRecord,
+  { annotation, changed, wordsBefore = {} }: Omit<MarkupCommand, 'type'>,
+): JoinedWords {
+  if (!changed) return { annotation: { ...annotation, revision: record.revision }, lost: [] }
+  const written = joinWords(record, annotation, wordsBefore)
+  const others = changed.filter((field) => !(field in wordsBefore))
+  return { ...written, annotation: withFieldsOf(written.annotation, annotation, others) }
 }

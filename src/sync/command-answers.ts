@@ -13,6 +13,7 @@ import {
   canvasPageAnnotationsRemove,
 } from './annotation-intents/page-collections'
 import { type CommandAnswer, isMadeHere, onCommandAnswers, onDocumentRefusal, type Refusal } from './command-queue'
+import { tellLostWords } from './lost-words'
 import { syncPageAnnotations } from './page-sync'
 
 /** The server refused a change, and the markup stays as it is here. */
@@ -98,6 +99,7 @@ function takeAnswers(answers: readonly CommandAnswer[]): void {
     tellSuccess(aboutWaiting(documentId))
   }
   tellRefusals(answers.filter(({ error }) => error !== undefined))
+  tellLostWords(answers.filter(isMadeHere).flatMap(({ lost = [] }) => lost))
   const revisions = answers.flatMap((answer) => {
     const { pageKey, annotationId: id, revision, error } = answer
     const known = getAnnotation(state, pageKey, id)

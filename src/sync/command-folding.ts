@@ -1,6 +1,7 @@
 import type { AnnotationRecord } from '@/annotations/records'
 import type { PageKey } from '@/core/values/document-keys'
-import { withFieldsOf } from './changed-fields'
+import { WORD_FIELDS } from '@/documents/annotations/change-intents'
+import { joinEdit } from './changed-fields'
 import type { QueuedCommand, SentTogether } from './command-store'
 import type { OutgoingCommand } from './server-annotations/outgoing-commands'
 
@@ -13,6 +14,8 @@ export interface FoldedCommand {
   readonly madeAt: number
   /** Missing where the end is as the beginning was. */
   readonly sent?: OutgoingCommand & { readonly id: string }
+  /** Words of others that give way to those that are sent */
+  readonly lost?: readonly string[]
 }
 
 /** Tabs don't see each other's edits before the server has them: each may lack what the other one changed. */
@@ -22,8 +25,7 @@ function joinEdits(commands: readonly QueuedCommand[]): AnnotationRecord {
     .toSorted((a, b) => b.revision - a.revision || (b.localRevision ?? 1) - (a.localRevision ?? 1))
   const edits = commands.filter(({ command }) => command.type === 'update')
   return edits.reduce(
-    (joined, { command: { annotation, changed } }) =>
-      changed ? withFieldsOf(joined, annotation, changed) : { ...annotation, revision: joined.revision },
+    (joined, { command: { annotation, changed } }) => joinEdit(joined, { annotation, changed }).annotation,
     newest as AnnotationRecord,
   )
 }
@@ -48,6 +50,8 @@ function foldMarkup(commands: readonly [QueuedCommand, ...QueuedCommand[]]): Fol
   const changed = commands.every(({ command }) => command.changed)
     ? [...new Set(commands.flatMap(({ command }) => command.changed ?? []))]
     : undefined
+  // Those of the first that changed them count.
+  const wordsBefore = Object.assign({}, ...commands.map(({ command }) => command.wordsBefore).toReversed())
   return {
     ...place,
     sent: {
@@ -55,10 +59,18 @@ function foldMarkup(commands: readonly [QueuedCommand, ...QueuedCommand[]]): Fol
       type: isNew ? 'add' : 'update',
       annotation: { ...annotation, revision },
       changed,
+      wordsBefore,
       expectsRevision: true,
     },
   }
 }
+
+/** Words that another tab has written go by themselves: the server's answer says what they have to be merged with. */
+const goesOnFrom = (commands: readonly QueuedCommand[], { command: { wordsBefore = {} } }: QueuedCommand): boolean =>
+  WORD_FIELDS.every((field) => {
+    const last = commands.findLast(({ command }) => command.wordsBefore?.[field] !== undefined)
+    return !last || wordsBefore[field] === undefined || (last.command.annotation[field] ?? '') === wordsBefore[field]
+  })
 
 /**
  * Makes one command of all that concern a markup. What may have reached the server already stays as it was sent, in front
@@ -69,13 +81,19 @@ export function foldCommands(
   tried: readonly SentTogether[] = [],
 ): readonly FoldedCommand[] {
   const triedWith = new Map(tried.flatMap((ids) => ids.map((id) => [id, ids] as const)))
-  const groups = new Map<SentTogether | string, [QueuedCommand, ...QueuedCommand[]]>()
+  const groups: [QueuedCommand, ...QueuedCommand[]][] = []
+  const latest = new Map<SentTogether | string, [QueuedCommand, ...QueuedCommand[]]>()
   for (const queued of commands) {
     const { pageKey, command } = queued
-    const key = triedWith.get(queued.id) ?? `${pageKey.pageId}/${command.annotation.id}`
-    const group = groups.get(key)
-    if (group) group.push(queued)
-    else groups.set(key, [queued])
+    const together = triedWith.get(queued.id)
+    const key = together ?? `${pageKey.pageId}/${command.annotation.id}`
+    const group = latest.get(key)
+    if (group && (together || goesOnFrom(group, queued))) group.push(queued)
+    else {
+      const next: [QueuedCommand] = [queued]
+      groups.push(next)
+      latest.set(key, next)
+    }
   }
-  return [...groups.values()].map(foldMarkup)
+  return groups.map(foldMarkup)
 }

@@ -4,7 +4,7 @@ import { HttpError, isPassingFailure, NetworkRequestError } from '@/core/errors'
 import type { PageKey } from '@/core/values/document-keys'
 import { DAY_MS } from '@/core/values/numbers'
 import { serverErrorsOf } from '@/services/refusals'
-import { withFieldsOf } from './changed-fields'
+import { joinEdit, wordsOf } from './changed-fields'
 import type { FoldedCommand } from './command-folding'
 import type { CommandAnswer, Refusal } from './command-queue'
 import { type AnnotationCommandResult, postPageCommands } from './markup-requests'
@@ -59,9 +59,15 @@ const failureText = (failure: unknown): string =>
 function joinWithStored(folded: Sent, { errorCode, stored }: AnnotationCommandResult): Sent | undefined {
   if (errorCode !== 'Stale' || !stored) return undefined
   const { sent } = folded
-  const { annotation } = incomingCommandToChange({ ...stored, commandType: 'UpdateAnnot' }, {})
-  const joined = sent.changed ? withFieldsOf(annotation, sent.annotation, sent.changed) : sent.annotation
-  return { ...folded, sent: { ...sent, annotation: { ...joined, revision: annotation.revision + 1 } } }
+  const { pageId } = folded.pageKey
+  const { annotation } = incomingCommandToChange({ ...stored, commandType: 'UpdateAnnot' }, { pageId })
+  const joined = joinEdit(annotation, sent)
+  const wordsBefore = sent.changed && wordsOf(annotation, sent.changed)
+  return {
+    ...folded,
+    lost: [...(folded.lost ?? []), ...joined.lost],
+    sent: { ...sent, wordsBefore, annotation: { ...joined.annotation, revision: annotation.revision + 1 } },
+  }
 }
 
 /** Somebody has deleted the text box, but not what was written into it since: those words get a box of their own. */
@@ -120,7 +126,11 @@ export async function post(commands: readonly Sent[], joins = 0): Promise<readon
     // What was joined with others' changes has to be fetched.
     const revision = sent.type === 'del' || joins > 0 ? undefined : sent.annotation.revision
     const files = filesToSend([sent]).map(({ key }) => key)
-    return answerOf(command, { ...(revision && { revision }), ...(files.length > 0 && { files }) })
+    return answerOf(command, {
+      ...(revision && { revision }),
+      ...(files.length > 0 && { files }),
+      ...(command.lost?.length && { lost: command.lost }),
+    })
   })
   if (again.length > 0 && joins === MOST_JOINS) throw new NetworkRequestError('NETWORK_ERROR')
   return [...answers, ...(await post(again, joins + 1))]

@@ -11,7 +11,7 @@ import { getCurrentUserId } from '@/core/user/current-user'
 import type { PageKey } from '@/core/values/document-keys'
 import { newId } from '@/core/values/ids'
 import type { MarkupCommand } from '@/documents/annotations/change-intents'
-import { withFieldsOf } from './changed-fields'
+import { joinEdit } from './changed-fields'
 import {
   commandsFromText,
   commandsToText,
@@ -34,6 +34,8 @@ export interface CommandAnswer {
   readonly revision?: number
   /** Files that came along. */
   readonly files?: readonly string[]
+  /** Words of others that gave way to those that were sent */
+  readonly lost?: readonly string[]
   /** Why the server refused it. */
   readonly error?: string
 }
@@ -268,12 +270,9 @@ export async function takeOverCommands(from: string, to: string): Promise<void> 
 export function withUnsentEdits(pageKey: PageKey, record: AnnotationRecord): AnnotationRecord | undefined {
   let edited = record
   for (const { command } of unsentOfMarkup.get(markupOf(pageKey.pageId, record.id)) ?? []) {
-    const { type, annotation, changed } = command
-    if (type === 'del') return undefined
+    if (command.type === 'del') return undefined
     // The server has it already, perhaps with what others did to it.
-    if (type === 'add') continue
-    const { revision } = edited
-    edited = changed ? withFieldsOf(edited, annotation, changed) : { ...annotation, revision }
+    if (command.type === 'update') edited = joinEdit(edited, command).annotation
   }
   return edited
 }
@@ -282,12 +281,12 @@ export function withUnsentEdits(pageKey: PageKey, record: AnnotationRecord): Ann
 export function findUnsentMarkups({ pageId }: PageKey): ReadonlyMap<string, AnnotationRecord> {
   const found = new Map<string, AnnotationRecord>()
   for (const { pageKey, command } of unsent.values()) {
-    const { type, annotation, changed } = command
+    const { type, annotation } = command
     if (pageKey.pageId !== pageId) continue
     const known = found.get(annotation.id)
     if (type === 'add') found.set(annotation.id, annotation)
     else if (type === 'del') found.delete(annotation.id)
-    else if (known) found.set(annotation.id, changed ? withFieldsOf(known, annotation, changed) : annotation)
+    else if (known) found.set(annotation.id, joinEdit(known, command).annotation)
   }
   return found
 }

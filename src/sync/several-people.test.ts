@@ -112,6 +112,67 @@ test('two people change the same markup, and both changes stand; undo takes back
   expect(Object.values(ben.app.onPage())).toMatchObject([{ subject: 'Door', stroke: '#ff0000' }])
 })
 
+test.each([
+  { when: 'one after the other', isOffline: false, isSameBrowser: false },
+  { when: 'one of them without a connection', isOffline: true, isSameBrowser: false },
+  { when: 'in two windows without a connection', isOffline: true, isSameBrowser: true },
+])('two write in the same text, $when, and no word is lost', async ({ isOffline, isSameBrowser }) => {
+  const pageKey = await shareDocument()
+  const browser = new SimulatedBrowser()
+  const ann = await openTab(browser, 'ann', pageKey)
+  const ben = await openTab(isSameBrowser ? browser : new SimulatedBrowser(), isSameBrowser ? 'ann' : 'ben', pageKey)
+  await ann.do(({ add }) => add({ type: 'text', content: 'Door 80 left', subject: 'Ground floor' }))
+  await allSent([ann])
+  const sync = () => Promise.all([ann, ben].map((tab) => tab.do((app) => app.sync())))
+  await sync()
+  const [door] = Object.values(ben.app.onPage()) as [AnnotationRecord]
+
+  // Both had begun before the other one ended.
+  ben.tab.isOnline = !isOffline
+  if (isSameBrowser) ann.tab.isOnline = false
+  await ann.do(({ edit }) => edit(door, { content: 'Door 80 right', subject: 'Ground floor, east' }))
+  if (!isOffline) {
+    await allSent([ann])
+    await sync()
+  }
+  await ben.do(({ edit }) => edit(door, { content: 'Door 90 left', subject: 'The ground floor' }))
+  ann.tab.isOnline = ben.tab.isOnline = true
+  await allSent([ann, ben])
+  await sync()
+  const both = { content: 'Door 90 right' }
+  for (const { app } of [ann, ben]) await expect.poll(() => Object.values(app.onPage())).toMatchObject([both])
+
+  // Each takes back only what is theirs.
+  await ann.do(({ undo }) => undo())
+  await allSent([ann])
+  await sync()
+  const benAlone = { content: 'Door 90 left' }
+  for (const { app } of [ann, ben]) await expect.poll(() => Object.values(app.onPage())).toMatchObject([benAlone])
+})
+
+test('who changes the same word as somebody else has the last say, and hears of the other', async () => {
+  const pageKey = await shareDocument()
+  const [ann, ben] = [
+    await openTab(new SimulatedBrowser(), 'ann', pageKey),
+    await openTab(new SimulatedBrowser(), 'ben', pageKey),
+  ]
+  await ann.do(({ add }) => add({ type: 'text', content: 'Door 80' }))
+  await allSent([ann])
+  await ben.do(({ sync }) => sync())
+  const [door] = Object.values(ben.app.onPage()) as [AnnotationRecord]
+  ben.tab.isOnline = false
+  await ben.do(({ edit }) => edit(door, { content: 'Door 90' }))
+  await ann.do(({ edit }) => edit(door, { content: 'Door 100' }))
+  await allSent([ann])
+  ben.tab.isOnline = true
+  await allSent([ben])
+  await ann.do(({ sync }) => sync())
+  expect(Object.values(ann.app.onPage())).toMatchObject([{ content: 'Door 90' }])
+  const told = (await ben.do(() => import('@/ui/toasts/toasts-slice'))).getMessagesList
+  const { getState } = await ben.do(() => import('@/core/store/access'))
+  expect(told(getState())).toEqual(['lost words 100'])
+})
+
 test('what was written into a text box without a connection stays, though somebody has deleted it meanwhile', async () => {
   const pageKey = await shareDocument()
   const ann = await openTab(new SimulatedBrowser(), 'ann', pageKey)

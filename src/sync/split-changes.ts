@@ -11,10 +11,11 @@ import { getState } from '@/core/store/access'
 import type { PageKey } from '@/core/values/document-keys'
 import { newId } from '@/core/values/ids'
 import { omitByValue } from '@/core/values/records'
-import type { MarkupCommand, PageCommands } from '@/documents/annotations/change-intents'
+import type { MarkupCommand, PageCommands, WordField } from '@/documents/annotations/change-intents'
 import { getAnnotation } from '@/documents/annotations/collection'
 import type { AnnotationChange, AnnotationPlace, HistoryEntry, HistoryUpdate } from '@/documents/annotations/history'
-import { changedFields, withFieldsOf } from './changed-fields'
+import { changedFields, joinWords, withFieldsOf, wordsOf, writeWords } from './changed-fields'
+import { tellLostWords } from './lost-words'
 import { validateChanges } from './validate-changes'
 
 /** A markup that comes back gets a new id: from now on the history must mean that one. */
@@ -52,18 +53,26 @@ function matrixAfter(current: AnnotationRecord, before: AnnotationRecord, after:
 }
 
 /** Changes of the markup what the edit changes, whatever others have done to it since. */
-function updateOf(before: AnnotationPlace, after: AnnotationPlace): Omit<MarkupCommand, 'type'> {
-  const current = currentOf(before)
-  if (!current) console.warn('CURRENT ANNOTATION NOT FOUND IN UPDATE', before.annotation.id)
-  const changed = changedFields(before.annotation, after.annotation)
-  const isEdit = hasSameFlags(before.annotation, after.annotation)
+function updateOf({ annotation: before, ...place }: AnnotationPlace, after: AnnotationRecord) {
+  const known = currentOf({ ...place, annotation: before })
+  if (!known) console.warn('CURRENT ANNOTATION NOT FOUND IN UPDATE', before.id)
+  // First its words, from which the height of a text follows
+  const words = wordsOf(before, changedFields(before, after))
+  const written = writeWords(before, after, words)
+  const { annotation: current, lost } = joinWords(known ?? after, after, words)
+  tellLostWords(lost)
+  const changed = changedFields(written, after)
   const annotation = {
-    ...withFieldsOf(current ?? after.annotation, after.annotation, changed),
-    ...(current && changed.includes('matrix') && { matrix: matrixAfter(current, before.annotation, after.annotation) }),
-    localRevision: (current?.localRevision ?? 1) + 1,
-    lastEdited: isEdit ? new Date().toISOString() : (current ?? before.annotation).lastEdited,
+    ...withFieldsOf(current, after, changed),
+    ...(known && changed.includes('matrix') && { matrix: matrixAfter(current, written, after) }),
+    localRevision: (known?.localRevision ?? 1) + 1,
+    lastEdited: hasSameFlags(before, after) ? new Date().toISOString() : (known ?? before).lastEdited,
   }
-  return { annotation: omitByValue(annotation, undefined) as AnnotationRecord, changed: [...changed, 'lastEdited'] }
+  return {
+    annotation: omitByValue(annotation, undefined) as AnnotationRecord,
+    changed: [...changed, ...(Object.keys(words) as WordField[]), 'lastEdited' as const],
+    wordsBefore: wordsOf(known ?? before, Object.keys(words)),
+  }
 }
 
 /** As it is now: others may have changed it since the step that is taken back. */
@@ -147,7 +156,7 @@ export function splitChanges(changes: readonly AnnotationChange[]): SplitChanges
       remove(before)
       return { before: add(after, {}, before.annotation), after: asComingBack(before) }
     }
-    push(after.pageKey, { type: 'update', ...updateOf(before, after) })
+    push(after.pageKey, { type: 'update', ...updateOf(before, after.annotation) })
     return { before: after, after: before }
   }
 

@@ -9,6 +9,8 @@ test.each([
   ['both began', '', 'Mine', 'Theirs', 'Theirs Mine', []],
   ['both changed the same word', 'Door 80', 'Door 90', 'Door 100', 'Door 90', ['100']],
   ['mine deletes what they changed', 'One two three', 'One three', 'One 2 three', 'One three', ['2']],
+  ['mine is among theirs already', '', 'Mine', 'Theirs Mine', 'Theirs Mine', []],
+  ['they went on from mine', 'Door 80', 'Door 90', 'Door 90 left', 'Door 90 left', []],
   ['a line each', 'a\nb\nc', 'a!\nb\nc', 'a\nb\nc?', 'a!\nb\nc?', []],
   ['a writing without room between words', '床を張る', '床板を張る', '床を塗る', '床板を塗る', []],
 ])('%s', (_, base, mine, theirs, text, lost) => {

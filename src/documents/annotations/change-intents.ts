@@ -10,11 +10,19 @@ export interface RecordChange {
   readonly after?: AnnotationRecord
 }
 
+/** Fields that hold what people write: what two of them write at the same time is merged. */
+export const WORD_FIELDS = ['content', 'subject', 'captionLabel'] as const satisfies (keyof AnnotationRecord)[]
+
+export type WordField = (typeof WORD_FIELDS)[number]
+export type Words = Readonly<Partial<Record<WordField, string>>>
+
 export interface MarkupCommand {
   readonly type: 'add' | 'update' | 'del'
   readonly annotation: AnnotationRecord
   /** What an update means to change; all of the markup if nobody says. */
   readonly changed?: readonly (keyof AnnotationRecord)[] | undefined
+  /** The words among it, as they were before */
+  readonly wordsBefore?: Words | undefined
 }
 
 export interface PageCommands {
