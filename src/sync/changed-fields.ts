@@ -47,21 +47,35 @@ export function writeWords(record: AnnotationRecord, edited: AnnotationRecord, f
 
 interface JoinedWords {
   readonly annotation: AnnotationRecord
-  /** What others wrote in the place of words that the edit has changed, too */
+  /** What stands there no longer, for both have changed the same words */
   readonly lost: readonly string[]
 }
 
 /** Writes what an edit made of the words before it, together with what others have written since. */
 export function joinWords(record: AnnotationRecord, edited: AnnotationRecord, before: Words): JoinedWords {
-  const joined: Partial<Record<WordField, string>> = {}
+  const { words, lost } = mergeWords(before, edited, record)
+  return { annotation: writeWords(record, { ...edited, ...words }, before), lost }
+}
+
+/** What both have made of the words; where both changed the same ones, those of `mine` stand. */
+function mergeWords(before: Words, mine: AnnotationRecord, theirs: AnnotationRecord) {
+  const words: Partial<Record<WordField, string>> = {}
   const lost: string[] = []
   for (const field of Object.keys(before) as WordField[]) {
-    const mine = edited[field] ?? ''
-    const merged = mergeTexts(before[field] ?? '', mine, record[field] ?? '')
-    if (merged.text !== mine) joined[field] = merged.text
+    const merged = mergeTexts(before[field] ?? '', mine[field] ?? '', theirs[field] ?? '')
+    if (merged.text !== (mine[field] ?? '')) words[field] = merged.text
     lost.push(...merged.lost)
   }
-  return { annotation: writeWords(record, { ...edited, ...joined }, before), lost }
+  return { words, lost }
+}
+
+/** Does an edit that was begun long ago: whatever has been changed since stays as it is now. */
+export function finishEdit(now: AnnotationRecord, before: AnnotationRecord, after: AnnotationRecord): JoinedWords {
+  const wordsBefore = wordsOf(before, changedFields(before, after))
+  const { words, lost } = mergeWords(wordsBefore, now, after)
+  const others = changedFields(writeWords(before, after, wordsBefore), after)
+  const untouched = others.filter((field) => deepEqual(now[field], before[field]))
+  return { annotation: withFieldsOf(writeWords(now, { ...now, ...words }, wordsBefore), after, untouched), lost }
 }
 
 /** Does an edit to a markup that others may have changed since: what it doesn't change stays, and words are merged. */

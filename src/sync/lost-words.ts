@@ -1,16 +1,26 @@
 import { copyToClipboard } from '@/core/files/clipboard'
+import { mergeTexts } from '@/core/text/merge-texts'
 import { withActions } from '@/ui/toasts/toast-actions'
 import { messageWarning } from '@/ui/toasts/toasts-slice'
 
-const shortened = (words: string) => (words.length > 120 ? `${words.slice(0, 120)}…` : words)
+const MOST_SHOWN = 120
 
-/** Two have written in the same place, and only one can stand there: what the other one wrote must not be gone. */
-export function tellLostWords(lost: readonly string[]): void {
-  if (lost.length === 0) return
-  const words = lost.join('\n')
-  const told = `Somebody else had changed the same words as you, to “${shortened(words)}”.`
-  messageWarning(withActions(told, { Copy: () => copyToClipboard(words) }), {
-    messageId: `lost words ${words}`,
+/** Words that can't stand where they were written: they stay here until somebody has copied them, or has read enough. */
+export function tellWords(why: string, words: string): void {
+  if (!words.trim()) return
+  const shown = words.length > MOST_SHOWN ? `${words.slice(0, MOST_SHOWN)}…` : words
+  messageWarning(withActions(`${why}: “${shown}”`, { Copy: () => copyToClipboard(words) }), {
+    messageId: `words ${words}`,
     timeout: 'none',
   })
+}
+
+export const tellLostWords = (lost: readonly string[]): void =>
+  tellWords('Somebody else had changed the same words as you', lost.join('\n'))
+
+/** What the user made of a text, with what others have written since */
+export function joinWritten(before: string, written: string, now: string): string {
+  const { text, lost } = mergeTexts(before, written, now)
+  tellLostWords(lost)
+  return text
 }

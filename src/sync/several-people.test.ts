@@ -170,7 +170,7 @@ test('who changes the same word as somebody else has the last say, and hears of 
   expect(Object.values(ann.app.onPage())).toMatchObject([{ content: 'Door 90' }])
   const told = (await ben.do(() => import('@/ui/toasts/toasts-slice'))).getMessagesList
   const { getState } = await ben.do(() => import('@/core/store/access'))
-  expect(told(getState())).toEqual(['lost words 100'])
+  expect(told(getState())).toEqual(['words 100'])
 })
 
 test('what was written into a text box without a connection stays, though somebody has deleted it meanwhile', async () => {

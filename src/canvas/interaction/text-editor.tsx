@@ -8,8 +8,11 @@ import { translationMatrix } from '@/core/geometry/matrices'
 import { useLatestRef } from '@/core/hooks/values'
 import { getState } from '@/core/store/access'
 import { uiSet } from '@/core/store/ui-state'
+import { getCurrentUserId } from '@/core/user/current-user'
 import type { PageKey } from '@/core/values/document-keys'
 import { type Changeset, getAnnotation } from '@/documents/annotations/collection'
+import { canEditAnnotation } from '@/documents/store/role-permissions'
+import { getDocumentRole } from '@/documents/worker/open-documents'
 import {
   applyEdition,
   canvasAnnotationsChangesetMerge,
@@ -17,29 +20,42 @@ import {
   canvasAnnotationsEditionCancel,
 } from '@/sync/annotation-edition'
 import { canvasPageAnnotationsDelete, createAnnotationsWithSelection } from '@/sync/annotation-intents/page-intents'
+import { joinWritten, tellWords } from '@/sync/lost-words'
 import { TextArea, type TextRecord } from '../renderers/text/text-area'
 import { offsetOntoPage } from '../renderers/text/text-on-page'
 import { useStream } from '../viewport/pointer-surface/playground'
 import type { PageInteraction } from './gestures/page-interaction'
+import { useUnfinishedWork } from './unfinished-work'
 
 const isText = (annotation: AnnotationRecord): annotation is TextRecord => isTextType(annotation.type)
 
-/** Writes what was typed into the markup, whatever has become of it meanwhile. Without new words, nothing happens. */
-async function keepWords(
-  pageKey: PageKey,
-  before: AnnotationRecord,
-  words: string | undefined,
-  dimensions: PageDimensions,
-): Promise<unknown> {
-  const stored = getAnnotation(getState(), pageKey, before.id)
-  const edition = words === undefined ? null : { text: { content: words } }
-  if (stored && words?.trim() === '') return canvasPageAnnotationsDelete(pageKey, [stored])
-  if (stored) return canvasAnnotationsEditionApply(pageKey, { [pageKey.pageId]: [stored] }, edition)
+/** What was typed, and the markup as it was before the first key */
+interface Writing {
+  readonly before: AnnotationRecord
+  readonly words: string
+}
+
+/** Writes what was typed into the markup, whatever has become of it meanwhile. */
+async function keepWords(pageKey: PageKey, { before, words }: Writing, dimensions: PageDimensions): Promise<unknown> {
+  const state = getState()
+  const stored = getAnnotation(state, pageKey, before.id)
+  if (stored && !canEditAnnotation(stored, getCurrentUserId(state), getDocumentRole(pageKey)(state), true)) {
+    canvasAnnotationsEditionCancel(pageKey)
+    return tellWords('You can no longer change the text in which you were writing', words)
+  }
+  if (stored) {
+    const content = joinWritten(before.content ?? '', words, withoutReference(stored).content ?? '')
+    if (content.trim() === '') return canvasPageAnnotationsDelete(pageKey, [stored])
+    return canvasAnnotationsEditionApply(pageKey, { [pageKey.pageId]: [stored] }, { text: { content } })
+  }
   canvasAnnotationsEditionCancel(pageKey)
-  if (!words?.trim()) return
+  if (!words.trim()) return
   // Somebody has deleted the box, but not these words: they get a new one, and the next letters go on there.
   const { selectionStart, selectionEnd } = document.activeElement as Partial<HTMLTextAreaElement>
-  const made = await createAnnotationsWithSelection(pageKey, applyEdition(before, edition, dimensions))
+  const made = await createAnnotationsWithSelection(
+    pageKey,
+    applyEdition(before, { text: { content: words } }, dimensions),
+  )
   flushSync(() => uiSet('canvasEditTextAnnotation', made?.changes.add[0]?.id))
   const area = document.activeElement
   if (area instanceof HTMLTextAreaElement) area.setSelectionRange(selectionStart ?? null, selectionEnd ?? null)
@@ -68,14 +84,17 @@ interface StoredTextProps {
 function StoredText({ interaction, stored, text, viewportIndex }: StoredTextProps) {
   const { pageId: pageKey, dimensions } = interaction.state
   const before = useLatestRef(stored)
-  const words = useRef<string>(undefined)
+  const writing = useRef<Writing>(null)
   const isDone = useRef(false)
   const { id } = stored
 
   const finish = () => {
     if (isDone.current || !isWriting(id)) return
     isDone.current = true
-    keepWords(pageKey, before.current, words.current, dimensions).catch(reportError)
+    const kept = writing.current
+      ? keepWords(pageKey, writing.current, dimensions)
+      : canvasAnnotationsEditionApply(pageKey, { [pageKey.pageId]: [stored] })
+    kept.catch(reportError)
     // Whoever hears of the same press may still ask what was written.
     setTimeout(() => {
       if (isWriting(id)) uiSet('canvasEditTextAnnotation', null)
@@ -84,13 +103,14 @@ function StoredText({ interaction, stored, text, viewportIndex }: StoredTextProp
   const latest = useLatestRef(finish)
   useLayoutEffect(() => () => latest.current(), [latest])
   useStream(interaction.surface.start$, finish)
+  useUnfinishedWork(() => writing.current && { changes: [{ before: writing.current.before, after: text }] })
   return (
     <TextArea
       text={text}
       dimensions={dimensions}
       viewportIndex={viewportIndex}
       onChange={(content) => {
-        words.current = content
+        writing.current = { before: withoutReference(writing.current?.before ?? stored), words: content }
         canvasAnnotationsChangesetMerge(pageKey, editionOntoPage(before.current, content, dimensions))
       }}
       onDone={finish}

@@ -3,9 +3,8 @@ import { flushSync } from 'react-dom'
 import { reportError } from '@/core/diagnostics/crash-reporting'
 import { pathCommands, roundPath } from '@/core/geometry/path-commands'
 import type { PagePoint } from '@/core/geometry/points'
-import { useWindowEvent } from '@/core/hooks/effects'
 import { useLatestRef } from '@/core/hooks/values'
-import { useKeptText } from '../renderers/text/unfinished-text'
+import { useUnfinishedWork } from '../interaction/unfinished-work'
 import type { PlaygroundGestureEvent } from '../viewport/pointer-surface/gesture-events'
 import { useDragAndDrop, useQuickClick } from '../viewport/pointer-surface/playground'
 import { Creation, MIN_DRAG, useCreation } from './creation'
@@ -24,7 +23,7 @@ export function NoteTool(page: PageToolProps) {
   const noteAt = ({ x, y }: PagePoint, text = '') =>
     creation.createAnnotation(roundPath([pathCommands.MVec2({ x, y })]), { content: text })
 
-  useKeptText(place && noteAt(place, content))
+  useUnfinishedWork(() => (place && content.trim() ? { changes: [{ after: noteAt(place, content) }] } : null))
 
   // Within the tap itself: else a phone shows no keyboard.
   const open = (at: PagePoint) =>
@@ -49,8 +48,6 @@ export function NoteTool(page: PageToolProps) {
     if (content.trim()) save()
   })
   useLayoutEffect(() => () => leave.current(), [leave])
-  // Before the state is saved for the last time
-  useWindowEvent('pagehide', () => leave.current(), { capture: true })
 
   useDragAndDrop(
     used.surface,

@@ -14,6 +14,7 @@ import { frameAround, layoutFrame } from '../interaction/grippers/frame-layout'
 import { type SatelliteButton, Satellites } from '../interaction/grippers/satellites'
 import { useLiveScale } from '../interaction/selection-box'
 import { singleAnnotationBounds } from '../interaction/selection-geometry'
+import { useUnfinishedWork } from '../interaction/unfinished-work'
 import { TextArea, type TextRecord } from '../renderers/text/text-area'
 import { moveOntoPage } from '../renderers/text/text-on-page'
 import { getToolsAnnotation, useToolsAnnotation } from '../toolbox/edited-annotation'
@@ -144,6 +145,7 @@ export function TextCreation({ writing, withOutline, ...base }: TextCreationProp
   const { page } = base.tool
   const unfinished = useToolsAnnotation((annotation) => annotation)
   const text = writing.isWriting && isText(unfinished) ? unfinished : null
+  useUnfinishedWork(() => (text?.content?.trim() ? { changes: [{ after: text }] } : null))
   return (
     <>
       <Creation

@@ -5,19 +5,21 @@ import { pageDimensionsFromCrop } from '@/annotations/page-dimensions'
 import { type AnnotationRecord, normalizeAnnotation } from '@/annotations/records'
 import type { ToolId } from '@/annotations/tool-catalogue'
 import { makeRect, rectHeight, transformRect, ZERO_RECT } from '@/core/geometry/rectangles'
-import { createKeyValueStore } from '@/core/storage/key-value-store'
+import { tellLeaving } from '@/core/messaging/leaving'
 import { dispatch, getState } from '@/core/store/access'
 import { setWholeState } from '@/core/store/store'
 import { uiSet } from '@/core/store/ui-state'
 import { getPageAnnotationMap, setPageAnnotations } from '@/documents/annotations/collection'
 import { canvasHistoryBookUndo } from '@/documents/annotations/history'
 import { canvasBookSelectionClearAll, getPageSelection, setPageSelection } from '@/documents/annotations/selection'
+import { unfinishedWork } from '@/documents/annotations/unfinished-work'
 import type { DocumentHandle } from '@/documents/opening/document-handle'
 import { removeDocument } from '@/documents/store/documents-slice'
 import { setDocumentPages } from '@/documents/store/pages-slice'
 import { find, mount } from '@/ui/kit/mount'
 import { realInput } from '@/ui/kit/real-input'
-import { useUnfinishedTexts } from '../renderers/text/unfinished-text'
+import { getMessagesList } from '@/ui/toasts/toasts-slice'
+import { useWorkLeftBehind } from '../interaction/unfinished-work'
 import { setCurrentTool } from '../toolbox/current-tool'
 import { SAMPLE_PAGE, SampleToolPage } from './sample-tool-page'
 
@@ -184,15 +186,7 @@ async function rewrite(words: string, stored = text) {
 test.each<[string, (draw: ReturnType<typeof open>) => unknown]>([
   ['the keys went elsewhere', () => area()?.blur()],
   ['another tool was chosen', (draw) => draw(screen('ink'))],
-  ['the page was left', () => window.dispatchEvent(new PageTransitionEvent('pagehide'))],
   ['something else was selected', () => canvasBookSelectionClearAll()],
-  [
-    'the phone shows something else',
-    () => {
-      vi.spyOn(document, 'visibilityState', 'get').mockReturnValueOnce('hidden')
-      document.dispatchEvent(new Event('visibilitychange'))
-    },
-  ],
 ])('the words stay when %s, in a box that fits them and as one step', async (_, end) => {
   end(await rewrite(' and new ones'))
   await vi.waitFor(() => expect(markups()).toMatchObject([{ id: 'text', content: 'Old words and new ones' }]))
@@ -281,12 +275,64 @@ test('a note is placed with its text, and not when it is cancelled', async () =>
 
 function Reopened() {
   const [document] = useState({ initPromise: Promise.resolve(), documentKey: SAMPLE_PAGE } as unknown as DocumentHandle)
-  useUnfinishedTexts(document)
+  useWorkLeftBehind(document)
   return null
 }
 
+const changeText = (fields: Partial<AnnotationRecord>) =>
+  setWholeState(setPageAnnotations(getState(), SAMPLE_PAGE, { text: { ...text, ...fields } }))
+
+test('whoever looks something up in another window goes on writing where the caret was', async () => {
+  await rewrite('{ArrowLeft}{ArrowLeft}')
+  // As browsers tell it: the field keeps the focus within the page.
+  area()?.dispatchEvent(new FocusEvent('blur'))
+  area()?.dispatchEvent(new FocusEvent('focusout', { bubbles: true }))
+  tellLeaving()
+  await userEvent.keyboard('{Backspace}!')
+  expect([document.activeElement, area()?.value]).toEqual([area(), 'Old wo!ds'])
+  area()?.blur()
+  await vi.waitFor(() => expect(markups()).toMatchObject([{ content: 'Old wo!ds' }]))
+})
+
+test('what somebody else writes meanwhile stays, and who types nothing changes nothing', async () => {
+  await rewrite(' today')
+  changeText({ content: 'Older words' })
+  area()?.blur()
+  await vi.waitFor(() => expect(markups()).toMatchObject([{ content: 'Older words today' }]))
+  uiSet('canvasEditTextAnnotation', 'text')
+  await vi.waitFor(() => expect(area()).not.toBeNull())
+  changeText({ content: 'Theirs' })
+  area()?.blur()
+  await vi.waitFor(() => expect(area()).toBeNull())
+  expect(markups()).toMatchObject([{ content: 'Theirs' }])
+})
+
+test('whoever may no longer change a text is given the words', async () => {
+  await rewrite(' of mine')
+  changeText({ isLocked: true })
+  area()?.blur()
+  await vi.waitFor(() => expect(getMessagesList(getState())).toEqual(['words Old words of mine']))
+  expect(markups()).toMatchObject([{ content: 'Old words' }])
+})
+
+test.each<[string, Partial<AnnotationRecord> | null, string | undefined]>([
+  ['nobody has touched', {}, 'Old words again'],
+  ['somebody has rewritten', { content: 'Very old words' }, 'Very old words again'],
+  ['somebody has deleted', null, undefined],
+])('words for a text that %s since the browser ended', async (_, since, content) => {
+  await unfinishedWork.clear()
+  const after = { ...text, content: 'Old words again', pageId: SAMPLE_PAGE.pageId }
+  await unfinishedWork.set('left behind', JSON.stringify({ changes: [{ before: text, after }] }))
+  setDocumentPages(SAMPLE_PAGE.documentId, [{ id: SAMPLE_PAGE.pageId, index: 0 }])
+  setWholeState(setPageAnnotations(getState(), SAMPLE_PAGE, since ? { text: { ...text, ...since } } : {}))
+  mount(<Reopened />)
+  await vi.waitFor(async () => expect(await unfinishedWork.getAllKeys()).toEqual([]))
+  expect(markups().map((markup) => markup.content)).toEqual(content ? [content] : [])
+  expect(getMessagesList(getState())).toEqual(content ? [] : ['words Old words again'])
+})
+
 test('what was being written when the browser ended is on the page the next time, once', async () => {
-  const kept = createKeyValueStore<string>('unfinishedTexts')
+  const kept = unfinishedWork
   await kept.clear()
   const draw = open('text')
   setDocumentPages(SAMPLE_PAGE.documentId, [{ id: SAMPLE_PAGE.pageId, index: 0 }])

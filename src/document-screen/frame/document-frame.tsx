@@ -1,6 +1,6 @@
 import { type ComponentProps, Suspense, useContext } from 'react'
 import { getUserSetting } from '@/account/settings'
-import { useUnfinishedTexts } from '@/canvas/renderers/text/unfinished-text'
+import { useWorkLeftBehind } from '@/canvas/interaction/unfinished-work'
 import { selectIsCanvasHeaderCollapsed } from '@/canvas/toolbox/collapsed-header'
 import { selectShowStandardToolbar } from '@/canvas/toolbox/toolbar-visibility'
 import { fetchToolDialogs } from '@/canvas/tools/tool-dialogs'
@@ -86,7 +86,7 @@ export function DocumentFrame({ documentKey }: { readonly documentKey: DocumentK
   const hasUtilityBar = useStoreSelector(getUserSetting('showUtilityBar'))
   const hasPages = useStoreSelector((state) => getDocumentPageIds(documentKey)(state).length > 0)
   const handle = useContext(DocumentHandleContext)
-  useUnfinishedTexts(handle)
+  useWorkLeftBehind(handle)
   const document = hasPages ? handle : null
   return (
     // Above the scroll bars of the pages

@@ -7,7 +7,7 @@ import { setWholeState } from '@/core/store/store'
 import { getCurrentUserRecord, setCurrentUser, setSettings } from '@/core/user/current-user'
 import { setAnnotation } from '@/documents/annotations/collection'
 import { annotationResourceStore, saveAnnotationResource } from '@/documents/annotations/resources'
-import { unfinishedTexts } from '@/documents/annotations/unfinished-texts'
+import { unfinishedWork } from '@/documents/annotations/unfinished-work'
 import { hasStoredDocument, putDocumentFile } from '@/documents/storage/browser-storage'
 import { setDocument } from '@/documents/store/documents-slice'
 import { setDocumentLayers } from '@/documents/store/layers'
@@ -53,7 +53,7 @@ test('nothing of an account is left, and all of what is only on this device', as
   for (const [key, documentId] of Object.entries(pictures))
     await saveAnnotationResource(key, { file: new Blob(['picture']) }, { documentId })
   for (const name of ['mine', 'theirs'])
-    await unfinishedTexts.set(name, JSON.stringify(normalizeAnnotation({ type: 'text', pageId: `${name}-page` })))
+    await unfinishedWork.set(name, JSON.stringify(normalizeAnnotation({ type: 'text', pageId: `${name}-page` })))
   await getPersistor()?.flush()
   await forgetAccount()
   await getPersistor()?.flush()
@@ -62,7 +62,7 @@ test('nothing of an account is left, and all of what is only on this device', as
   expect(state).not.toContain('theirs')
   expect(JSON.stringify([await readSavedState(), { ...localStorage }])).not.toContain('theirs')
   expect(await annotationResourceStore.getAllKeys()).toEqual(['copied-markup', 'mine-markup'])
-  expect(await unfinishedTexts.getAllKeys()).toEqual(['mine'])
+  expect(await unfinishedWork.getAllKeys()).toEqual(['mine'])
   for (const part of ['mine title', 'mine-page', 'mine-layer', 'mine-markup']) expect(state).toContain(part)
   // Other windows, such as those of other tests, may add tabs of theirs.
   expect(getTabs(getState())).toContainEqual(expect.objectContaining({ documentId: 'mine' }))

@@ -1,19 +1,17 @@
 import { getCustomTemplates } from '@/account/custom-templates'
 import { getUserFullName } from '@/account/profile'
 import { resetAnalytics } from '@/account/usage-events'
-import { parseAnnotation } from '@/annotations/parse-record'
 import { getPersistor, getState } from '@/core/store/access'
 import { createLegacyRootState } from '@/core/store/intents'
 import { rootReducer } from '@/core/store/reducers'
 import type { RootState } from '@/core/store/root-state'
 import { sliceRegistry } from '@/core/store/slices'
 import { appResetAction, clearUserData, setWholeState } from '@/core/store/store'
-import { parse } from '@/core/store/stored-records'
 import { selectUiValue } from '@/core/store/ui-state'
 import { GUEST_USER } from '@/core/user/current-user'
 import { uniqueValues } from '@/core/values/lists'
 import { annotationResourceStore } from '@/documents/annotations/resources'
-import { unfinishedTexts } from '@/documents/annotations/unfinished-texts'
+import { pagesOfWork, parseWork, unfinishedWork } from '@/documents/annotations/unfinished-work'
 import { deleteDocumentFiles, documentDataStore } from '@/documents/opening/document-offload'
 import { deleteStoredDocument } from '@/documents/storage/browser-storage'
 import { isCloudDocument } from '@/documents/store/document-records'
@@ -97,16 +95,16 @@ const withoutAccount =
     ].reduce<RootState>((rest, action) => rootReducer(rest, { ...action, noBroadcast: true }), state)
 
 /**
- * Pictures of markups, and words that were being written when the browser crashed: what belongs to nothing that stays. A
+ * Pictures of markups, and what was half done when the browser ended: what belongs to nothing that stays. A
  * copied markup shows the picture of another document.
  */
 async function deleteUnnamed(kept: () => RootState): Promise<void> {
-  const [pictures, texts, putAway] = await Promise.all([
+  const [pictures, unfinished, putAway] = await Promise.all([
     annotationResourceStore.transaction((records) => records.getAll()),
-    unfinishedTexts.transaction((records) => records.getAll()),
+    unfinishedWork.transaction((records) => records.getAll()),
     documentDataStore.transaction((records) => records.getAll()),
   ])
-  if (pictures.length + texts.length === 0) return
+  if (pictures.length + unfinished.length === 0) return
   const named = [JSON.stringify(kept()), JSON.stringify(putAway), await readCommandsText()]
   const isNamed = (id: string | undefined) => id && named.some((text) => text.includes(id))
   const keysOf = (records: readonly { key: string }[]) => records.map(({ key }) => key)
@@ -114,7 +112,7 @@ async function deleteUnnamed(kept: () => RootState): Promise<void> {
     annotationResourceStore.delAll(
       keysOf(pictures.filter(({ key, val }) => !isNamed(key) && !isNamed(val.documentKey?.documentId))),
     ),
-    unfinishedTexts.delAll(keysOf(texts.filter(({ val }) => !isNamed(parseAnnotation(parse(val))?.pageId)))),
+    unfinishedWork.delAll(keysOf(unfinished.filter(({ val }) => !pagesOfWork(parseWork(val) ?? {}).some(isNamed)))),
   ])
 }
 

@@ -7,7 +7,7 @@ import { TEXT_FONT_BEHAVIOR, TEXT_LAYOUT_OPTIONS, type TextLayout } from '@/anno
 import { memoizeLast } from '@/core/async/calls'
 import { composeMatrices, multiplyMatrices, scaleMatrix, translationMatrix } from '@/core/geometry/matrices'
 import { makeRect, offsetRect, rectHeight, rectWidth, transformRect, ZERO_RECT } from '@/core/geometry/rectangles'
-import { useDocumentEvent, useEventListener, useWindowEvent } from '@/core/hooks/effects'
+import { useDocumentEvent, useEventListener } from '@/core/hooks/effects'
 import { matchesShortcut, SUBMIT_SHORTCUT } from '@/core/keyboard/keys'
 import { useStoreSelector } from '@/core/store/access'
 import { registerUiValue, selectUiValue } from '@/core/store/ui-state'
@@ -19,7 +19,6 @@ import { useStampWordList } from './stamp-word-list'
 import { textLayoutOf } from './text-renderer'
 import { TEXT_EDITOR_STYLE } from './text-style'
 import { copyWithoutJoiners, fromAreaText, joinWords, keepWordsWhole, toAreaText } from './unbroken-words'
-import { useKeptText } from './unfinished-text'
 
 declare module '@/core/store/ui-state' {
   interface UiState {
@@ -38,7 +37,7 @@ interface TextAreaProps {
   readonly dimensions: PageDimensions
   readonly viewportIndex: number
   readonly onChange: (content: string) => void
-  /** Something has taken the keys away, or the page is left: none of the words may be lost. */
+  /** Something has taken the keys away: none of the words may be lost. */
   readonly onDone: () => void
   /** Delete was pressed in a box that was empty already. */
   readonly onDelete?: () => void
@@ -125,7 +124,6 @@ export function TextArea({ text, dimensions, viewportIndex, onChange, onDone, on
   const wasEmpty = useRef(false)
   const stampWords = useStampWordList(area, text.pageId)
   useTextInView(layout, dimensions, viewportIndex)
-  useKeptText(text)
   useFocusBesideTap()
 
   // Before the browser draws, and within the tap that began it: else a phone shows no keyboard.
@@ -137,12 +135,6 @@ export function TextArea({ text, dimensions, viewportIndex, onChange, onDone, on
   // Nothing on the page may begin with a press that places the caret.
   useEventListener(area, 'pointerdown', (event) => event.stopPropagation())
   useEventListener(area, 'beforeinput', keepWordsWhole)
-  // Before the state is saved for the last time. Phones end a page that is out of sight without a further word.
-  useWindowEvent('pagehide', onDone, { capture: true })
-  const onHidden = () => {
-    if (document.visibilityState === 'hidden') onDone()
-  }
-  useDocumentEvent('visibilitychange', onHidden, { capture: true })
 
   // Somebody else has changed what is written here.
   const content = text.content ?? ''
@@ -182,7 +174,8 @@ export function TextArea({ text, dimensions, viewportIndex, onChange, onDone, on
         onCopy={copyWithoutJoiners}
         onCut={copyWithoutJoiners}
         onScroll={({ currentTarget }) => currentTarget.scrollTo(0, 0)}
-        onBlur={onDone}
+        // Whoever looks something up in another window goes on where the caret is.
+        onBlur={({ currentTarget }) => document.activeElement !== currentTarget && onDone()}
         onKeyDown={onKeyDown}
         onKeyUp={onKeyUp}
         {...stampWords.areaProps}
