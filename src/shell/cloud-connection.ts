@@ -3,19 +3,23 @@ import { loadPart } from '@/core/async/load-part'
 import { isPassingFailure } from '@/core/errors'
 import { getState } from '@/core/store/access'
 import { store } from '@/core/store/store'
-import { GUEST_USER, getCurrentUser, getCurrentUserRecord, isSignedIn, type UserRecord } from '@/core/user/current-user'
+import { getCurrentUser, getCurrentUserRecord, isSignedIn, type UserRecord } from '@/core/user/current-user'
 import { expireDocumentPictures } from '@/document-actions/thumbnails/expire-pictures'
 import { setCloudDocuments } from '@/documents/operations/cloud-documents'
 import { migrateDocumentAction } from '@/documents/operations/document-edits'
 import { fetchDocumentIfStaleAction, fetchDocumentsAction } from '@/documents/operations/document-fetching'
+import { isCloudDocument } from '@/documents/store/document-records'
 import { changeDocuments, getDocumentById, getDocumentEntries } from '@/documents/store/documents-slice'
+import { takeBackDocuments } from '@/documents/store/waiting-documents'
 import { listenDocumentNotifications } from '@/sync/document-notifications'
 import { onHubConnectionStart, reconnectLiveHub } from '@/sync/live-hub'
 import { connectMarkups } from '@/sync/markup-connection'
 import { listenToAccount } from './account-news'
+import { claimAnonymousAccount } from './auth-gate/claim-account'
 
 /** Without a connection, a document is read and marked up as it was last seen. */
 async function bringUpToDate(documentId: string): Promise<void> {
+  await claimAnonymousAccount()
   try {
     await fetchDocumentIfStaleAction(documentId)
   } catch (failure) {
@@ -23,16 +27,22 @@ async function bringUpToDate(documentId: string): Promise<void> {
   }
 }
 
-/** What somebody has opened as a guest is theirs once they have an account. */
-function takeGuestDocuments(user: UserRecord): void {
-  const ofGuest = Object.values(getDocumentEntries(getState())).filter(({ ownerId }) => ownerId === GUEST_USER.id)
-  if (ofGuest.length === 0 || isAnonymousUser(user)) return
+/** What somebody has made without an account is theirs once they have one. Other people's documents aren't in the list. */
+function takeDocuments(user: UserRecord): void {
+  if (isAnonymousUser(user)) return
+  takeBackDocuments(user.id)
+  const ofGuest = Object.values(getDocumentEntries(getState())).filter(
+    (document) => !isCloudDocument(document) && document.ownerId !== user.id,
+  )
+  if (ofGuest.length === 0) return
   const own = { ownerId: user.id, owner: getUserFullName(user) }
   changeDocuments(Object.fromEntries(ofGuest.map(({ id }) => [id, own])))
 }
 
 /** What others did to the user's documents, and what was on its way to the server */
-function catchUp(): void {
+async function catchUp(): Promise<void> {
+  // Documents that somebody has opened by a link before signing in would be missing, and go from the screen.
+  await claimAnonymousAccount()
   void fetchDocumentsAction({ force: true })
   import('@/sync/local-documents')
     .then(({ resumeUploads }) => resumeUploads())
@@ -65,12 +75,12 @@ export function connectCloud(): void {
     stopSending = undefined
     reconnectLiveHub()
     if (!id) return
-    takeGuestDocuments(getCurrentUser(state))
-    catchUp()
+    takeDocuments(getCurrentUser(state))
+    void catchUp()
     // Nobody repeats what happened while the connection was lost.
     let isLater = false
     const onStart = () => {
-      if (isLater) catchUp()
+      if (isLater) void catchUp()
       isLater = true
     }
     const stops = [listenDocumentNotifications(), listenToAccount(), onHubConnectionStart(onStart)]

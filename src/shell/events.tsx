@@ -2,7 +2,6 @@ import { Suspense, useEffect, useMemo } from 'react'
 import { lazyPart } from '@/core/async/load-part'
 import { setUnsaved } from '@/core/storage/unsaved-work'
 import { getPersistor, useStoreSelector } from '@/core/store/access'
-import { isCloudOrVirtual } from '@/documents/store/document-records'
 import { getDocumentEntries } from '@/documents/store/documents-slice'
 import { getFileUploads, hasActiveUploads } from '@/services/uploads'
 
@@ -17,7 +16,10 @@ export function Events({ documentId }: { readonly documentId: string | undefined
   useEffect(() => setUnsaved('uploads', isUploading), [isUploading])
   // Where the state isn't saved, the next page wouldn't know of them.
   const hasOwn = useMemo(
-    () => !getPersistor() && Object.values(documents).some((document) => !isCloudOrVirtual(document)),
+    () =>
+      // The sample document is nobody's; what is being put together of pages has an owner.
+      !getPersistor() &&
+      Object.values(documents).some(({ isCloud, isVirtual, ownerId }) => !isCloud && !(isVirtual && !ownerId)),
     [documents],
   )
   useEffect(() => setUnsaved('documents', hasOwn), [hasOwn])

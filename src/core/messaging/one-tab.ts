@@ -1,5 +1,9 @@
 import { sharedName } from './visit'
 
+/** Does something while no other window does the same. Only pages that came over a safe connection know of the others. */
+export const whileNoOtherTab = <T>(name: string, run: () => Promise<T>): Promise<T> =>
+  globalThis.navigator?.locks ? navigator.locks.request(sharedName(name), run) : run()
+
 /**
  * Runs in one tab at a time: the one that the user looked at last, for browsers slow the others down or stop them. When
  * it is closed or crashes, the next takes over. The function hears by the signal that it has to end. Returns what ends it.

@@ -64,6 +64,8 @@ export interface Persistor {
   flush: () => Promise<void>
   /** What all tabs have saved, this one's changes included. */
   read: () => Promise<SavedState>
+  /** The same without this tab's last changes, which may be those of somebody who has left. */
+  readSaved: () => Promise<RootState>
   /** Deletes the saved state; what changes afterwards is saved again. */
   purge: () => Promise<void>
   /** Takes something out of the state, and for good out of what all tabs have saved: no earlier value of it stays. */
@@ -93,6 +95,7 @@ export const storeAccessor: StoreAccess = {
     start: notInitialized,
     flush: notInitialized,
     read: notInitialized,
+    readSaved: notInitialized,
     purge: notInitialized,
     forget: notInitialized,
     stop: notInitialized,

@@ -159,6 +159,9 @@ export function createPersistor(
     }
   }
 
+  const toState = ({ current }: LoadedState) =>
+    mapValues(current, (value, key) => fromSavedForm(key, value).value) as unknown as RootState
+
   return {
     start() {
       starting ??= load()
@@ -167,8 +170,8 @@ export function createPersistor(
     flush: save,
     async read() {
       await save()
-      const { current, stored } = await loadState(database)
-      const state = mapValues(current, (value, key) => fromSavedForm(key, value).value) as unknown as RootState
+      const loaded = await loadState(database)
+      const { stored } = loaded
       // In turn, for a save that is under way takes what it began with for saved.
       const takeOver = inTurn(async (documentId: string, change: () => void) => {
         saved = adoptStored(saved, stored, documentId)
@@ -176,8 +179,9 @@ export function createPersistor(
         change()
         schedule.saveSoon()
       })
-      return { state, takeOver }
+      return { state: toState(loaded), takeOver }
     },
+    readSaved: async () => toState(await loadState(database)),
     purge: inTurn(async () => {
       await writer.clear()
       // Whoever signs out leaves nothing behind for screens that were never opened.

@@ -1,5 +1,6 @@
-import { useStoreSelector } from '@/core/store/access'
-import { getCurrentUserId, isGuestUserId } from '@/core/user/current-user'
+import { signinAction } from '@/account/profile'
+import { dispatch, useStoreSelector } from '@/core/store/access'
+import { getCurrentUserId, isGuestUserId, isSignedIn } from '@/core/user/current-user'
 import { getDocumentsFetchStatus } from '@/documents/store/documents-slice'
 import { Button } from '@/ui/kit/button/button'
 import { refreshDocumentListAction } from '../document-list/list-model'
@@ -9,12 +10,16 @@ export function OutdatedNote() {
   const hasFailed = useStoreSelector(
     (state) => getDocumentsFetchStatus(state) === 'failed' && !isGuestUserId(getCurrentUserId(state)),
   )
+  const isSessionOver = !useStoreSelector(isSignedIn)
   if (!hasFailed) return null
+  const [text, help, run] = isSessionOver
+    ? ['You are signed out.', 'Sign in again', () => dispatch(signinAction())]
+    : ['The server can’t be reached.', 'Try again', refreshDocumentListAction]
   return (
     <p role="status" className="flex items-center gap-2 px-3 py-1.5 text-fore-200 text-xs">
-      The server can’t be reached. You see your documents as they were last known.
-      <Button size={null} className="rounded px-1.5 font-semibold text-primary-500" onClick={refreshDocumentListAction}>
-        Try again
+      {text} You see your documents as they were last known.
+      <Button size={null} className="rounded px-1.5 font-semibold text-primary-500" onClick={run}>
+        {help}
       </Button>
     </p>
   )

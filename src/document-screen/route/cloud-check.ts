@@ -1,6 +1,6 @@
 import { useEffect, useState, useSyncExternalStore } from 'react'
 import { getIsCurrentUserAnonymous } from '@/account/profile'
-import { ForbiddenError, isConnectionFailure, NotFoundError } from '@/core/errors'
+import { ForbiddenError, isPassingFailure, NotFoundError } from '@/core/errors'
 import { getState } from '@/core/store/access'
 import { isSignedIn } from '@/core/user/current-user'
 import { type CloudDocuments, getCloudDocuments, listenToCloudDocuments } from '@/documents/operations/cloud-documents'
@@ -26,7 +26,7 @@ function errorTypeOf(failure: unknown): DocumentErrorType {
   // Whoever isn't signed in shouldn't learn that the document exists.
   if (ForbiddenError.is(failure))
     return getIsCurrentUserAnonymous(getState()) ? 'cloudDocumentNotFound' : 'noPermission'
-  return isConnectionFailure(failure) ? 'noConnection' : 'unknownIssue'
+  return isPassingFailure(failure) ? 'noConnection' : 'unknownIssue'
 }
 
 /** Documents of this device are never asked about. */

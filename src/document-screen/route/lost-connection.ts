@@ -1,4 +1,4 @@
-import { isConnectionFailure } from '@/core/errors'
+import { isPassingFailure } from '@/core/errors'
 import { headDocument } from '@/services/document-requests'
 
 const ASK_EVERY_MS = 2000
@@ -9,8 +9,8 @@ export function whenServerIsBack(documentId: string, goOn: () => void): () => vo
   let timer = setTimeout(ask, ASK_EVERY_MS)
   async function ask() {
     const isBack = await headDocument({ documentId }).then(
-      () => true,
-      (failure) => !isConnectionFailure(failure),
+      ({ status }) => status < 500,
+      (failure) => !isPassingFailure(failure),
     )
     if (isStopped) return
     if (isBack) goOn()

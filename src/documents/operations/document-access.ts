@@ -1,3 +1,4 @@
+import { whileNoOtherTab } from '@/core/messaging/one-tab'
 import { getPdfConfig } from '@/core/platform/environment'
 import { getState } from '@/core/store/access'
 import { addConsumedLink, findConsumedLink } from '@/services/account'
@@ -34,26 +35,30 @@ export async function fetchLinkAction({ token }: { token: string }): Promise<{ d
   return answer
 }
 
-/** Opens an account of its own for whoever has none. Resolves to the document that the link leads to. */
-export async function consumeShareLink({ token }: { token: string }): Promise<string> {
-  const known = findConsumedLink(token)?.documentId
-  if (known && getDocumentById(known)(getState())) return known
-  const credentials = readAnonymousCredentials()
-  if (credentials && !readSession()?.access_token)
-    // Else the server would make another account, and this one's documents could never be opened again.
-    await signInAnonymous(credentials).catch((failure) => {
-      if (!isRefusal(failure)) throw failure
-    })
-  const session = readSession()
-  const consume = session?.access_token ? consumeLinkSignedIn : consumeLinkAnonymously
-  const { userId, secret, documentId } = await consume({ token }, { clientId: getPdfConfig().clientId })
-  addConsumedLink(token, documentId)
-  // Nobody gets a secret of an account that has a password.
-  if (secret) setAnonymousCredentials(userId, secret)
-  if (userId !== session?.profile.sub) await signInAnonymous({ userId, secret })
-  clearAccessRevoked(documentId)
-  return documentId
-}
+/**
+ * Opens an account of its own for whoever has none. Resolves to the document that the link leads to. One link is followed
+ * after the other: the account that the first one makes opens the others, too.
+ */
+export const consumeShareLink = ({ token }: { token: string }): Promise<string> =>
+  whileNoOtherTab('open a share link', async () => {
+    const known = findConsumedLink(token)?.documentId
+    if (known && getDocumentById(known)(getState())) return known
+    const credentials = readAnonymousCredentials()
+    if (credentials && !readSession()?.access_token)
+      // Else the server would make another account, and this one's documents could never be opened again.
+      await signInAnonymous(credentials).catch((failure) => {
+        if (!isRefusal(failure)) throw failure
+      })
+    const session = readSession()
+    const consume = session?.access_token ? consumeLinkSignedIn : consumeLinkAnonymously
+    const { userId, secret, documentId } = await consume({ token }, { clientId: getPdfConfig().clientId })
+    addConsumedLink(token, documentId)
+    // Nobody gets a secret of an account that has a password.
+    if (secret) setAnonymousCredentials(userId, secret)
+    if (userId !== session?.profile.sub) await signInAnonymous({ userId, secret })
+    clearAccessRevoked(documentId)
+    return documentId
+  })
 
 interface PersonTarget {
   readonly documentId: string

@@ -6,6 +6,7 @@ import { documentStore } from '../storage/browser-storage'
 import type { DocumentRecord } from '../store/document-records'
 import { addDocuments, getDocumentEntries } from '../store/documents-slice'
 import { getDocumentPages, getPagedDocumentIds } from '../store/pages-slice'
+import { isWaitingForOwner } from '../store/waiting-documents'
 
 async function makeAnew(id: string): Promise<DocumentRecord | undefined> {
   const [page] = getDocumentPages(id)(getState())
@@ -26,7 +27,7 @@ async function makeAnew(id: string): Promise<DocumentRecord | undefined> {
 export async function bringBackLostDocuments(): Promise<void> {
   const state = getState()
   const entries = getDocumentEntries(state)
-  const lost = getPagedDocumentIds(state).filter((id) => !Object.hasOwn(entries, id))
+  const lost = getPagedDocumentIds(state).filter((id) => !Object.hasOwn(entries, id) && !isWaitingForOwner(state, id))
   const found = await Promise.all(lost.map(makeAnew))
   const documents = found.filter((document) => document !== undefined)
   if (documents.length > 0) addDocuments(documents)

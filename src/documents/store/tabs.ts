@@ -77,6 +77,13 @@ const withoutDocument = (documentId: string) => (state: TabsState) => ({
   entries: state.entries.filter((tab) => String(tab.documentId) !== String(documentId)),
 })
 
+/** For reducers of others, by the ids of the documents */
+export const withoutTabsOf = (documents: object, state: RootState): RootState =>
+  mapState((tabs) => ({
+    ...tabs,
+    entries: tabs.entries.filter(({ documentId = '' }) => !Object.hasOwn(documents, documentId)),
+  }))(state)
+
 export const setTabs = defineSetterAction('set', 'entries')
 /** All windows have the same tabs, but each shows its own. */
 export const setActiveTab = defineSetterAction('setActive', 'active', { noBroadcast: true })

@@ -1,4 +1,4 @@
-import { isConnectionFailure } from '@/core/errors'
+import { isPassingFailure } from '@/core/errors'
 import type { PdfOpenFailure } from '@/engine/errors'
 
 /** "invalidPDF" is a damaged one. Each has its sentence among the messages: "document.error.<type>.description". */
@@ -28,5 +28,5 @@ export class OpenFailure extends Error {
 /** Only the file itself can be damaged: without memory or network, nothing is known of it. */
 export function toOpenFailure(failure: unknown): OpenFailure {
   const reason = ENGINE_REASONS.get((failure as Partial<Error> | null)?.message)
-  return new OpenFailure(reason ?? (isConnectionFailure(failure) ? 'noConnection' : 'unknownIssue'), failure)
+  return new OpenFailure(reason ?? (isPassingFailure(failure) ? 'noConnection' : 'unknownIssue'), failure)
 }

@@ -3,6 +3,7 @@ import { loadPart } from '@/core/async/load-part'
 import { logServerError } from '@/core/diagnostics/log-server'
 import { NetworkRequestError, UnauthorizedError } from '@/core/errors'
 import { Listeners } from '@/core/messaging/listeners'
+import { whileNoOtherTab } from '@/core/messaging/one-tab'
 import { localStorageKey } from '@/core/storage/local-storage'
 import type { UserRecord } from '@/core/user/current-user'
 import type { SignInOptions } from '../sign-in'
@@ -49,10 +50,6 @@ export const hasSignedOut = (): boolean => signedOut.get() !== null
 
 const hasHeldToken = ({ expires_at = 0 }: StoredSession) => expires_at > Date.now() / 1000
 
-/** Tabs share one refresh token, which is good for one use. Only secure pages have locks; the server forgives the others. */
-const inOneTab = <T>(run: () => Promise<T>): Promise<T> =>
-  globalThis.navigator?.locks ? navigator.locks.request('renew session', run) : run()
-
 /** Told once, by the tab that found out */
 export const sessionLost = new Listeners()
 
@@ -94,9 +91,12 @@ async function renewAnonymousSession(session: StoredSession): Promise<StoredSess
   throw notSignedIn()
 }
 
-/** Whatever number of requests meet the same old token, in whatever tabs: it is renewed once. */
+/**
+ * Whatever number of requests meet the same old token, in whatever tabs: it is renewed once. They share one refresh token,
+ * which is good for one use.
+ */
 export const renewSession = singleFlight((refusedToken?: string) =>
-  inOneTab(async (): Promise<StoredSession> => {
+  whileNoOtherTab('renew session', async (): Promise<StoredSession> => {
     const session = readSession()
     if (!session?.access_token) throw notSignedIn()
     if (session.access_token !== refusedToken && !isTokenExpiring(session)) return session
@@ -112,9 +112,18 @@ function toPassingFailure(failure: unknown): NetworkRequestError {
   return new NetworkRequestError('SIGN_IN').withCause(failure).captureInSentry()
 }
 
+let wasHere = false
+
+/** Whoever clears the browser's data takes the session along, without having signed out. */
+function noteSession(session: StoredSession | null): void {
+  if (!session && wasHere && !hasSignedOut()) sessionLost.trigger()
+  wasHere = session !== null
+}
+
 /** For a request; renewed when it is about to expire. */
 export async function getAccessToken(): Promise<string> {
   const session = readSession()
+  noteSession(session)
   if (!session?.access_token) throw notSignedIn()
   if (!isTokenExpiring(session)) return session.access_token
   try {

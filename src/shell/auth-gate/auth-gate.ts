@@ -2,11 +2,12 @@ import { isAnonymousUser, requireProfileAction } from '@/account/profile'
 import { refreshUserSettings } from '@/account/settings-changes'
 import { identifyAnalyticsUser } from '@/account/usage-events'
 import { addBreadcrumb, setReportContext } from '@/core/diagnostics/crash-reporting'
+import { tellLeaving } from '@/core/messaging/leaving'
 import { visitToken } from '@/core/messaging/visit'
 import { replaceLocation } from '@/core/navigation/browser-history'
 import { rootRoute } from '@/core/navigation/routes'
 import { isWebViewHost } from '@/core/platform/desktop-host'
-import { dispatch, getState } from '@/core/store/access'
+import { dispatch, getPersistor, getState } from '@/core/store/access'
 import { defineStore } from '@/core/store/slices'
 import { store } from '@/core/store/store'
 import {
@@ -35,6 +36,7 @@ import {
 } from '@/services/session/web-session'
 import { setSignInSession } from '@/services/sign-in'
 import { messageError } from '@/ui/toasts/toasts-slice'
+import { finishWorkWhenAsked } from './finish-work'
 
 /** What the store shows of the session. One that has ended keeps its user, who will want to go on. */
 function showSession(): void {
@@ -81,16 +83,17 @@ const forgetAccount = async () => (await import('./forget-account')).forgetAccou
 
 /**
  * Nothing that is here belongs to whoever comes next, so the page clears up and begins anew: each does so itself, for it
- * may know what no other one has saved. Without the server there would be no page any more, but documents of this device
- * may be open.
+ * may know what no other one has saved. Without the server there would be no page any more, and where nothing is saved, no
+ * documents.
  */
 export async function beginAnew(): Promise<void> {
+  tellLeaving()
   if (isAccountLeft()) await forgetAccount()
   const isReachable = await fetch(rootRoute.url(), { method: 'HEAD' }).then(
     ({ ok }) => ok,
     () => false,
   )
-  if (isReachable) {
+  if (isReachable && getPersistor()) {
     window.location.replace(rootRoute())
     return
   }
@@ -151,6 +154,7 @@ function beginWithoutVisit(): Promise<never> {
 
 /** Lets requests be sent in the name of whoever is signed in. Called once, when the saved state is there. */
 export async function openAuthGate(): Promise<void> {
+  finishWorkWhenAsked()
   if (visitToken) {
     const { openVisit } = await import('./visit')
     if (!(await openVisit(visitToken))) return beginWithoutVisit()

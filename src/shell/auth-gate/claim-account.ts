@@ -8,21 +8,27 @@ import { forgetAnonymousAccount, isRefusal, readAnonymousCredentials } from '@/s
 import { messageCritical, messageSuccess } from '@/ui/toasts/toasts-slice'
 
 /**
- * What somebody did before signing in becomes theirs. Its key is kept until the server has taken the documents over, or
- * says that there are none: after a failure the next start tries again.
+ * What somebody did before signing in becomes theirs, also what the server hasn't got yet. The key is kept until the
+ * server has taken the documents over, or says that there are none: after a failure the next start tries again.
  */
 export const claimAnonymousAccount = singleFlight(async (): Promise<void> => {
   const credentials = readAnonymousCredentials()
   if (!credentials || getIsCurrentUserAnonymous(getState())) return
   try {
-    await claimAnonymousDocuments(null, credentials)
+    const isClaimed = await claimAnonymousDocuments(null, credentials).then(
+      () => true,
+      (failure) => {
+        if (!isRefusal(failure)) throw failure
+        return false
+      },
+    )
     const { takeOverCommands } = await import('@/sync/command-queue')
     await takeOverCommands(credentials.userId, getCurrentUserId(getState()))
     forgetAnonymousAccount()
+    if (!isClaimed) return
     messageSuccess('Successfully claimed anonymous documents')
     void fetchDocumentsAction({ force: true })
   } catch (failure) {
-    if (isRefusal(failure)) forgetAnonymousAccount()
-    else messageCritical('claiming anonymous documents', failure)
+    messageCritical('claiming anonymous documents', failure)
   }
 })

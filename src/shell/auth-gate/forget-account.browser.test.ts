@@ -9,11 +9,12 @@ import { setAnnotation } from '@/documents/annotations/collection'
 import { annotationResourceStore, saveAnnotationResource } from '@/documents/annotations/resources'
 import { unfinishedWork } from '@/documents/annotations/unfinished-work'
 import { hasStoredDocument, putDocumentFile } from '@/documents/storage/browser-storage'
-import { setDocument } from '@/documents/store/documents-slice'
+import { getDocumentEntries, setDocument } from '@/documents/store/documents-slice'
 import { setDocumentLayers } from '@/documents/store/layers'
 import { setPageScaleAction } from '@/documents/store/page-scales'
 import { setDocumentPages } from '@/documents/store/pages-slice'
 import { addActiveTab, getTabs } from '@/documents/store/tabs'
+import { takeBackDocuments } from '@/documents/store/waiting-documents'
 import { addConsumedLink } from '@/services/account'
 import { forgetAccount } from './forget-account'
 
@@ -25,8 +26,7 @@ async function makeDocument(name: string, isCloud: boolean): Promise<void> {
     string,
     string,
   ]
-  const account = { ownerId: 'theirs', owner: 'theirs', uploadedHash: 'theirs' }
-  setDocument({ id, title: `${name} title`, isCloud, hasRemoteResources: isCloud, ...account })
+  setDocument({ id, title: `${name} title`, isCloud, hasRemoteResources: isCloud, ownerId: 'ada' })
   setDocumentPages(id, [{ id: page, index: 0 }])
   setDocumentLayers(id, { [layer]: { id: layer, label: layer, isStatic: false, isPrivate: false } })
   setPageScaleAction({ ...METRIC_IDENTITY, documentId: id, pageId: page })
@@ -40,7 +40,7 @@ async function makeDocument(name: string, isCloud: boolean): Promise<void> {
 
 const readSavedState = () => createKeyValueStore('persist:root').transaction((records) => records.getAll())
 
-test('nothing of an account is left, and all of what is only on this device', async () => {
+test('nothing of an account is left, and what is only on this device waits for its owner', async () => {
   await getPersistor()?.start()
   await makeDocument('mine', false)
   await makeDocument('theirs', true)
@@ -65,7 +65,27 @@ test('nothing of an account is left, and all of what is only on this device', as
   expect(await unfinishedWork.getAllKeys()).toEqual(['mine'])
   for (const part of ['mine title', 'mine-page', 'mine-layer', 'mine-markup']) expect(state).toContain(part)
   // Other windows, such as those of other tests, may add tabs of theirs.
-  expect(getTabs(getState())).toContainEqual(expect.objectContaining({ documentId: 'mine' }))
+  expect(getTabs(getState())).not.toContainEqual(expect.objectContaining({ documentId: 'mine' }))
+  const listed = () => Object.keys(getDocumentEntries(getState()))
+  expect(listed()).toEqual([])
+  takeBackDocuments('ben')
+  expect(listed()).toEqual([])
+  takeBackDocuments('ada')
+  expect(listed()).toEqual(['mine'])
   expect(getCurrentUserRecord(getState())).toBeNull()
   expect([await hasStoredDocument('mine'), await hasStoredDocument('theirs')]).toEqual([true, false])
+})
+
+test('a window that has slept leaves alone what belongs to the next person', async () => {
+  await getPersistor()?.start()
+  setCurrentUser({ id: 'ben', email: 'ben@test.example' })
+  setSettings({ pageFit: 'width' })
+  await getPersistor()?.flush()
+  // As that window still knows it, which has saved all that it had to save
+  getPersistor()?.stop()
+  setWholeState({ ...getState(), currentUser: { id: 'ada' }, userSettings: null })
+  await forgetAccount()
+  expect(getCurrentUserRecord(getState())).toBeNull()
+  const saved = await getPersistor()?.readSaved()
+  expect([saved?.currentUser?.id, saved?.userSettings?.pageFit]).toEqual(['ben', 'width'])
 })

@@ -1,6 +1,6 @@
 import { getCustomTemplates } from '@/account/custom-templates'
-import { getUserFullName } from '@/account/profile'
 import { resetAnalytics } from '@/account/usage-events'
+import { TOOLS_FILE_KEY } from '@/builder/pdf-tools/tool-page/stored-inputs'
 import { getPersistor, getState } from '@/core/store/access'
 import { createLegacyRootState } from '@/core/store/intents'
 import { rootReducer } from '@/core/store/reducers'
@@ -8,7 +8,7 @@ import type { RootState } from '@/core/store/root-state'
 import { sliceRegistry } from '@/core/store/slices'
 import { appResetAction, clearUserData, setWholeState } from '@/core/store/store'
 import { selectUiValue } from '@/core/store/ui-state'
-import { GUEST_USER } from '@/core/user/current-user'
+import { getCurrentUserRecord } from '@/core/user/current-user'
 import { uniqueValues } from '@/core/values/lists'
 import { annotationResourceStore } from '@/documents/annotations/resources'
 import { pagesOfWork, parseWork, unfinishedWork } from '@/documents/annotations/unfinished-work'
@@ -23,6 +23,7 @@ import {
   removeDocument,
 } from '@/documents/store/documents-slice'
 import { getPagedDocumentIds } from '@/documents/store/pages-slice'
+import { putDocumentsAside } from '@/documents/store/waiting-documents'
 import { clearConsumedLinks } from '@/services/account'
 import { readCommandsText } from '@/sync/command-store'
 import { clearImageCache } from '@/ui/kit/cached-image/image-cache'
@@ -30,6 +31,7 @@ import { clearImageCache } from '@/ui/kit/cached-image/image-cache'
 /** Documents of this device with all that was drawn on them, tools, and what belongs to the device itself */
 const KEPT_KEYS: ReadonlySet<string> = new Set([
   'documents',
+  'waitingDocuments',
   'canvasTabs',
   'canvasTools',
   'canvasHistory',
@@ -51,18 +53,9 @@ const KEPT_KEYS: ReadonlySet<string> = new Set([
 ])
 const KEPT_UI = ['breakpoint'] as const
 
-const GUEST_OWNER = { ownerId: GUEST_USER.id, owner: getUserFullName(GUEST_USER) }
-
 const withoutCloud = (documents: DocumentsState): DocumentsState => ({
   ...documents,
-  entries: Object.fromEntries(
-    Object.entries(documents.entries).flatMap(([id, document]) => {
-      if (isCloudDocument(document)) return []
-      // An upload that was cut off must not go on into the account of whoever signs in next.
-      const { status: _status, uploadedHash: _hash, isUploading: _uploading, ...kept } = document
-      return [[id, { ...kept, ...GUEST_OWNER }]]
-    }),
-  ),
+  entries: Object.fromEntries(Object.entries(documents.entries).filter(([, document]) => !isCloudDocument(document))),
 })
 
 documentsSlice.handleExternalAction(clearUserData, (state) => {
@@ -73,7 +66,11 @@ documentsSlice.handleExternalAction(clearUserData, (state) => {
     ...(start.ui as object),
     ...Object.fromEntries(KEPT_UI.map((name) => [name, selectUiValue(name)(state)])),
   }
-  return { ...Object.fromEntries(cleared), ui, documents: withoutCloud(documentsSlice.getState(state)) }
+  const documents = withoutCloud(documentsSlice.getState(state))
+  return putDocumentsAside(
+    { ...Object.fromEntries(cleared), ui, documents } as RootState,
+    getCurrentUserRecord(state)?.id,
+  )
 })
 
 /** Of the thousands of cloud documents that an account may have, most were never opened here. */
@@ -118,12 +115,25 @@ async function deleteUnnamed(kept: () => RootState): Promise<void> {
 
 const warn = (failure: unknown) => console.error('Something of the last account could not be deleted', failure)
 
+/** A window that has slept may know of a sign-out only now: what is saved by then belongs to the next person. */
+async function isSomebodyElseHere(): Promise<boolean> {
+  const known = getCurrentUserRecord(getState())
+  const saved = await getPersistor()?.readSaved().catch(warn)
+  const next = saved && getCurrentUserRecord(saved)
+  return Boolean(known && next && next.id !== known.id)
+}
+
 /**
  * What an account has left on this device goes; the documents that are only here stay. The saved state comes after the
  * files: as long as it names the user, the next start does all of this once more.
  */
 export async function forgetAccount(): Promise<void> {
   const persistor = getPersistor()
+  if (await isSomebodyElseHere()) {
+    persistor?.stop()
+    setWholeState(withoutAccount(listOpened(getState()))(getState()))
+    return
+  }
   const saved = (await persistor?.read().catch(warn))?.state ?? getState()
   // Other windows have opened other documents, or have forgotten already what is open in this one.
   const opened = uniqueValues([saved, getState()].flatMap(listOpened))
@@ -134,6 +144,7 @@ export async function forgetAccount(): Promise<void> {
   await Promise.all([
     deleteFiles(),
     ...Object.keys(getCustomTemplates(saved)).map((id) => deleteStoredDocument(id).catch(warn)),
+    deleteStoredDocument(TOOLS_FILE_KEY).catch(warn),
     clearImageCache().catch(warn),
   ])
   await deleteUnnamed(() => change(saved)).catch(warn)

@@ -1,21 +1,14 @@
 import { signinAction } from '@/account/profile'
 import { delayResolve, singleFlight } from '@/core/async/calls'
-import { dispatch, getPersistor } from '@/core/store/access'
+import { dispatch } from '@/core/store/access'
 import { SECOND_MS } from '@/core/values/numbers'
 import { Button } from '@/ui/kit/button/button'
 import { messageInfo } from '@/ui/toasts/toasts-slice'
+import { finishWork } from './finish-work'
 
 const ABOUT = { messageId: 'sign in', timeout: 'none' } as const
 /** So long, requests wait for the browser to leave the page, instead of failing before the eyes of the user. */
 const LEAVING_MS = 20 * SECOND_MS
-
-/** Whoever is drawing finishes the line, and whoever is typing keeps the words. */
-async function finishWork(): Promise<void> {
-  if (document.querySelector('body:active'))
-    await new Promise((resolve) => window.addEventListener('pointerup', resolve, { once: true }))
-  if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
-  await getPersistor()?.flush()
-}
 
 /** The session is over: leads to the sign-in page, and from there back to this one. All that is here stays. */
 export const signInAgain = singleFlight(async (): Promise<void> => {

@@ -4,6 +4,7 @@ import { getPersistor, getState } from '@/core/store/access'
 import { GUEST_USER, getCurrentUser, selectAuthToken } from '@/core/user/current-user'
 import { keepFile } from '@/documents/opening/sample-document'
 import { setDocument } from '@/documents/store/documents-slice'
+import { serverAnswer } from '@/services/fake-server'
 import { getAuthToken } from '@/services/http-client'
 import { getMessage, getMessagesList } from '@/ui/toasts/toasts-slice'
 import { openVisit } from './visit'
@@ -27,7 +28,8 @@ const shown = () => ({
   messages: getMessagesList(getState()).map((id) => getMessage(getState(), id)?.children),
 })
 
-const answer = (response: Response) => vi.spyOn(window, 'fetch').mockImplementation(async () => response.clone())
+const answer = (response: Response) =>
+  vi.spyOn(window, 'fetch').mockImplementation(async () => serverAnswer(response.clone()))
 
 test('the token leaves the address before anything could report it; all else stays there', () => {
   const { searchParams } = new URL(window.location.href)

@@ -5,7 +5,6 @@ import { SignInButtons } from '@/account/sign-in-buttons'
 import { replaceLocation, useSearchParam } from '@/core/navigation/browser-history'
 import { rootRoute, signinRoute, signinStartRoute } from '@/core/navigation/routes'
 import { dispatch, getState } from '@/core/store/access'
-import type { RootState } from '@/core/store/root-state'
 import { isSignedIn } from '@/core/user/current-user'
 import { readAnonymousCredentials } from '@/services/session/anonymous-account'
 import { completeSignInRedirect, takeAuthRedirectData } from '@/services/session/web-session'
@@ -16,8 +15,10 @@ import { RouterLink } from '@/ui/kit/link'
 import { messageSuccess } from '@/ui/toasts/toasts-slice'
 import { beginAnew, noteLeftSession } from '../auth-gate/auth-gate'
 import { claimAnonymousAccount } from '../auth-gate/claim-account'
+import { finishWorkEverywhere } from '../auth-gate/finish-work'
 import { forgetAccount } from '../auth-gate/forget-account'
 import { Splash } from '../splash'
+import { findWaitingWork } from '../waiting-work'
 
 /** Where signing in has led nowhere: what happened, and the ways on */
 function SignInAgain({ children }: { readonly children: string }) {
@@ -101,39 +102,6 @@ async function signOutNow(): Promise<void> {
     .finally(beginAnew)
 }
 
-/** Whether the server has all of what signing out takes off this device */
-async function sendKept(hasUnsent: (state: RootState) => boolean, send: () => Promise<unknown>): Promise<boolean> {
-  if (!hasUnsent(getState())) return true
-  const isOver = new Promise((resolve) => setTimeout(resolve, MOST_MS_TO_SEND))
-  await Promise.race([send(), isOver]).catch((failure) => console.warn('Sending the last changes failed', failure))
-  return !hasUnsent(getState())
-}
-
-async function sendSavedMarkups(): Promise<boolean> {
-  if (!getState().markups) return true
-  const { hasUnsentMarkups } = await import('@/sync/markup-library/saved-markups')
-  const { syncMarkupLibraryQueue } = await import('@/sync/markup-library/library-sync')
-  return sendKept(hasUnsentMarkups, syncMarkupLibraryQueue)
-}
-
-async function sendSignatures(): Promise<boolean> {
-  if (!getState().signatures) return true
-  const { hasUnsentSignatures, sendUnsentSignatures } = await import('@/sync/signatures')
-  return sendKept(hasUnsentSignatures, sendUnsentSignatures)
-}
-
-const WAITING =
-  'Some of your latest changes have not reached the server. If you sign out now, they wait on this device until you sign in here again.'
-const LOST_MARKUPS = 'Some markups of your library have not reached the server. If you sign out now, they are lost.'
-const LOST_SIGNATURES = 'Some of your signatures have not reached the server. If you sign out now, they are lost.'
-
-/** Answers with what is to be said of changes that could not be sent. */
-async function sendLastChanges(): Promise<readonly string[]> {
-  const { sendEverything } = await import('@/sync/command-queue')
-  const areSent = await Promise.all([sendEverything(MOST_MS_TO_SEND), sendSavedMarkups(), sendSignatures()])
-  return [WAITING, LOST_MARKUPS, LOST_SIGNATURES].filter((_, index) => !areSent[index])
-}
-
 /** Accounts are managed in the settings; older mails still lead here. */
 export const AccountManage = () => <Navigate to={rootRoute()} replace />
 
@@ -141,7 +109,8 @@ export function SigninOut() {
   const [isAsked, setAsked] = useState(false)
   useEffect(() => {
     async function leave(): Promise<void> {
-      const unsent = await sendLastChanges().catch(() => [])
+      await finishWorkEverywhere().catch((failure) => console.warn('Saving before signing out failed', failure))
+      const unsent = await findWaitingWork(MOST_MS_TO_SEND)
       if (unsent.length > 0) {
         setAsked(true)
         const isSure = await askUser({

@@ -4,7 +4,7 @@ import { deleteStoredRecord, listStoredDocumentRecords, putDocumentFile } from '
 import { type ToolFile, toolInputFile } from '../tool-files'
 
 /** Tool inputs lie among the files of documents, as those of a document that doesn't exist. */
-const TOOLS_FILE_KEY = 'tools-file'
+export const TOOLS_FILE_KEY = 'tools-file'
 
 const numberOf = (key: string): number => Number(key.slice(key.lastIndexOf('-') + 1)) || 0
 
