@@ -294,6 +294,8 @@ export interface RasterizeOptions extends PageClip {
   readonly maxWidth?: number
   readonly maxHeight?: number
   readonly annotations?: readonly EngineAnnotationInput[] | null
+  /** Markups of the file that aren't among these are drawn as they are there. */
+  readonly includeReferenceAnnotations?: boolean
   readonly layers?: LayerRenderOptions | null
   /** Keeps what was changed for the drawing in the document. */
   readonly noRevert?: boolean

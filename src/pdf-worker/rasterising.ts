@@ -176,17 +176,24 @@ async function prepareScene(document: EngineDocument, page: EnginePage, options:
   const isBaseHidden = layers?.dict.general?.isHidden === true
   const records = options.annotations ?? (isBaseHidden ? [] : null)
   const isPlain = !records || isAsInFile(document, page, records)
+  // Without the page's own layer, nothing is drawn but what is listed.
+  const includeReferenceAnnotations = options.includeReferenceAnnotations === true && !isBaseHidden
   if (!layers && isPlain) return { page, opacity: 1 }
   if (!layers && records?.length === 0) return { page, opacity: 1, withoutAnnotations: true }
 
-  const key = JSON.stringify([page.dictionary.objectNumber, document.objects.revision, records, layers])
+  const { objectNumber } = page.dictionary
+  const key = JSON.stringify([objectNumber, document.objects.revision, records, includeReferenceAnnotations, layers])
   const known = prepared.get(document) ?? []
   const found = known.find((entry) => entry.key === key)
   if (found) return found.scene
 
   const copy = await document.extractPage(page)
   try {
-    const annotationOptions = { hideAnnotationsOfHiddenLayers: true, withFlattening: false }
+    const annotationOptions = {
+      hideAnnotationsOfHiddenLayers: true,
+      withFlattening: false,
+      includeReferenceAnnotations,
+    }
     // Names derived from the page's place must be those of the original.
     const names = annotationNames(document.id, page)
     for (const [index, annotation] of copy.page(0).annotations.entries()) annotation.set('NM', names[index])

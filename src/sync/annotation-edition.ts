@@ -29,7 +29,7 @@ import { canEditAnnotation } from '@/documents/store/role-permissions'
 import { getDocumentRole } from '@/documents/worker/open-documents'
 import { canvasBookAnnotationsReplace, canvasBookAnnotationsReplaceNoSelect } from './annotation-intents/book-intents'
 import { getEditPropertyGroups, recolorProperties } from './edit-properties'
-import { styleEdits } from './style-edits'
+import { isColored, styleEdits } from './style-edits'
 
 type EditDimensions = Pick<PageDimensions, 'box' | 'inverseMatrix'> | undefined
 
@@ -126,8 +126,9 @@ export function applyEdition(
   let edited = edition.recolor ? recolor(annotation, edition.recolor) : annotation
   for (const group of getEditPropertyGroups(edited)) {
     const changes = edition[group]
-    if (!changes) continue
-    const edits = styleEdits(unwrapReference(edited) ?? edited, group, changes)
+    const inner = unwrapReference(edited) ?? edited
+    if (!changes || (group === 'outline' && edition.keepsUnlined && !isColored(inner, group))) continue
+    const edits = styleEdits(inner, group, changes)
     // What changes nothing leaves a markup of the file what it is.
     if (Object.keys(edits).length > 0) edited = APPLIERS[group](edited, edits, dimensions)
   }

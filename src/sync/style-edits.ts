@@ -141,10 +141,16 @@ export function styleEdits(record: Styled, group: EditGroup, changes: EditedProp
   return Object.fromEntries(edits)
 }
 
-const hasColor = (record: Styled, group: EditGroup, { color }: ColoredPart): boolean =>
-  isVisibleColor(editedValue(record, group, color) as string | null)
+/** Whether the markup has the part that these properties colour, such as its outline */
+export function isColored(record: Styled, group: EditGroup): boolean {
+  const part = coloredPart(group)
+  return part !== undefined && isVisibleColor(editedValue(record, group, part.color) as string | null)
+}
 
-/** Which markups an edit of this property would change: beside others that are seen, what has no colour stays unseen. */
+/**
+ * Which markups an edit of this property would change: beside others that are seen, what has no colour stays unseen. Only
+ * a fill is given to all of them: nobody fills shapes one by one.
+ */
 export function changedRecords<Record extends Styled>(
   records: readonly Record[],
   group: EditGroup,
@@ -152,8 +158,9 @@ export function changedRecords<Record extends Styled>(
 ): readonly Record[] {
   const part = coloredPart(group)
   const having = records.filter((record) => editedField(record, group, name))
-  if (!part || (name !== part.opacity && name !== part.width)) return having
-  const seen = having.filter((record) => hasColor(record, group, part))
+  const ofSeen = part && [part.opacity, part.width, group === 'outline' && part.color]
+  if (!ofSeen?.includes(name)) return having
+  const seen = having.filter((record) => isColored(record, group))
   return seen.length > 0 ? seen : having
 }
 
@@ -163,6 +170,6 @@ export function withColor(records: readonly Styled[], group: EditGroup, changes:
   if (!part || part.color in changes) return changes
   const { color, opacity, width } = part
   const isPulled = Boolean(changes[opacity]) || Boolean(width && changes[width])
-  if (!isPulled || records.some((record) => hasColor(record, group, part))) return changes
+  if (!isPulled || records.some((record) => isColored(record, group))) return changes
   return { ...changes, [color]: getDefaultToolColor(records[0]?.type ?? '', group === 'outline' ? 'stroke' : 'fill') }
 }

@@ -47,9 +47,10 @@ it.each([
   ['the pan key is held', 'pan', 'shortcut', 'Door'],
   ['a tool is held by its key', 'eraser', 'temporary', 'Door'],
   ['another tool is chosen by its key', 'eraser', 'shortcut', null],
+  ['a tool of the own toolbars is chosen', favorite.id, undefined, null],
 ] as const)('%s: the subject becomes %4$s', (_, toolId, reason, subject) => {
   dispatch(setCurrentTool('ink', { subject: 'Door' }))
-  dispatch(setCurrentTool(toolId, null, { reason }))
+  dispatch(setCurrentTool(toolId, null, reason && { reason }))
   expect(selectToolRecord(getState(), 'ink')?.subject).toBe(subject)
 })
 

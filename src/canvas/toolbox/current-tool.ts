@@ -98,8 +98,8 @@ function chooseTool(
   changes?: ToolChanges | null,
   { reason }: ToolChangeOptions = {},
 ): RootState {
-  const isKnown = toolId in state.canvasTools
-  const added = isKnown || getFavoriteTool(state, toolId) ? undefined : getTool(toolId)
+  const known = state.canvasTools[toolId]
+  const added = known || getFavoriteTool(state, toolId) ? undefined : getTool(toolId)
   if (added === null) return state
 
   const before = state.canvasCurrentTool
@@ -107,11 +107,9 @@ function chooseTool(
   // A tool that came with a later version is missing from the user's own.
   if (added) next = { ...next, canvasTools: { ...next.canvasTools, [toolId]: added } }
   next = { ...applyToolProperties(next, toolId, changes), canvasCurrentTool: toolId }
-  const tool = next.canvasTools[toolId]
-  if (!isKnown || !tool) return next
+  if (known) next = rememberInGroup(next, known)
   const isTemporary = reason === 'temporary' || (toolId === PAN_TOOL && reason === 'shortcut')
-  const remembered = rememberInGroup(next, tool)
-  return isTemporary || before === toolId ? remembered : forgetSubject(remembered, before)
+  return isTemporary || before === toolId ? next : forgetSubject(next, before)
 }
 
 /** A markup that is being made with the tool changes with it. */

@@ -23,10 +23,10 @@ async function drawPage(documentId: string, pageIndex: number, signal: AbortSign
     const page = getPageAtIndex(documentId, pageIndex)(getState())
     if (!page?.dimensions || signal.aborted) return undefined
     const pageKey = pageKeyOf(documentKey, page)
-    const { look, annotations, layers } = getFirstLook(getState(), pageKey, page.dimensions.turns)
+    const { look, ...drawn } = getFirstLook(getState(), pageKey, page.dimensions.turns)
     const scale = rasterScalesFor(page.dimensions).low * devicePixelRatio
     const { strokeIgnoreWeight, strokeThicknessScale } = look
-    const options = { scale, annotations, layers, strokeIgnoreWeight, strokeThicknessScale }
+    const options = { scale, ...drawn, strokeIgnoreWeight, strokeThicknessScale }
     const picture = await sdkRasterizePage(document, pageIndex, null, options)
     const stored = storePageRaster({ pageKey, name: 'low', picture, scale, look, isTransparent: false, documentId })
     stored.catch((failure) => console.warn('Keeping a picture failed', failure))

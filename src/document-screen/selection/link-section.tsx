@@ -162,14 +162,14 @@ function LinkDestination({ link, pageKey, documentKey }: LinkProps) {
     if (isSound) write(buildHyperlinkUri({ type: 'website', url: text.trim() }))
   }
   function writePage(number: number) {
-    const target = clamp(Math.round(number), 1, pageCount)
-    if (type === 'area') return setAreaPage(target)
-    const pageId = getPageAtIndex(documentKey.documentId, target - 1)(getState())?.id
+    const pageId = getPageAtIndex(documentKey.documentId, number - 1)(getState())?.id
     if (pageId) write(buildHyperlinkUri({ type: 'page', pageId, documentKey }))
   }
   function choose(next: LinkType) {
     setChosen(next)
     setWrongAddress(null)
+    // The page that the field shows from now on
+    if (next === 'page') writePage(pageNumber)
   }
   function drawArea() {
     chooseArea({ link, pageKey, documentKey })
@@ -194,7 +194,11 @@ function LinkDestination({ link, pageKey, documentKey }: LinkProps) {
       {type === 'website' ? (
         <AddressField value={wrongAddress ?? address} isWrong={wrongAddress !== null} onCommit={writeAddress} />
       ) : (
-        <PageField value={type === 'area' ? areaPage : pageNumber} currentPage={currentPage} onCommit={writePage} />
+        <PageField
+          value={type === 'area' ? areaPage : pageNumber}
+          currentPage={currentPage}
+          onCommit={(number) => (type === 'area' ? setAreaPage : writePage)(clamp(Math.round(number), 1, pageCount))}
+        />
       )}
       {type === 'area' && (
         <Button outline ghost size="sm" className="w-full justify-center" onClick={drawArea}>

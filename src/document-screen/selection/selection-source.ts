@@ -14,7 +14,7 @@ import {
   canvasAnnotationsEditionCancel,
 } from '@/sync/annotation-edition'
 import { editedField, getStyleGroups } from '@/sync/edit-properties'
-import { changedRecords, editedValue, isSameValue, withColor } from '@/sync/style-edits'
+import { changedRecords, editedValue, isColored, isSameValue, withColor } from '@/sync/style-edits'
 import { MIXED, type PropertyName, type PropertySource } from '../tool-properties/property-source'
 
 type Annotations = readonly AnnotationRecord[]
@@ -87,7 +87,9 @@ export function useSelectionProperties(
       },
       palette: (group) => getSelectionPalette(group === 'fill' ? 'fill' : 'stroke')({ annotations: recordsOf(group) }),
       change(group, changes, isFinal) {
-        const edition = { [group]: withColor(recordsOf(group), group, changes) }
+        const edited = recordsOf(group)
+        const keepsUnlined = group === 'outline' && edited.some((record) => isColored(record, group))
+        const edition = { [group]: withColor(edited, group, changes), ...(keepsUnlined && { keepsUnlined }) }
         if (!isFinal) canvasAnnotationsChangesetMerge(documentKey, edition)
         else {
           // The user has been told what went wrong, and sees it as it was.

@@ -118,6 +118,16 @@ describe('what is selected', () => {
     expect(canUndo(documentKey)(getState())).toBe(false)
   })
 
+  test('gets the colour of a line where it has one: texts beside it get a border only when they are alone', async () => {
+    select(EMPTY, TEXT)
+    await page.getByRole('radio', { name: '#0066D4' }).click()
+    await vi.waitFor(() => expect(stored('empty')?.stroke).toBe('#0066D4'))
+    expect(stored('text')).toBe(TEXT)
+    canvasPageSelectionSet(pageKey, ['text'])
+    await page.getByRole('radio', { name: '#0066D4' }).click()
+    await vi.waitFor(() => expect(stored('text')).toMatchObject({ tertiaryColor: '#0066D4', tertiaryOpacity: 1 }))
+  })
+
   test('keeps what nobody changed, also where it differs', async () => {
     select(EMPTY, THIN)
     await realInput.mouse('up', await pull('Thickness'))

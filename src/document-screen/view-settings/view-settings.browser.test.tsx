@@ -68,21 +68,21 @@ test('a narrow bar has a short number', async () => {
 })
 
 test.each([
-  ['150', '150', 1.5],
-  ['12.6', '13', undefined],
-  ['abc', '', undefined],
-  ['0', '', undefined],
-])('typing %s as the zoom shows %s', async (typed, shown, scale) => {
+  ['150', '150', 1.5, '151'],
+  ['62.4', '62.4', 0.624, '63'],
+  ['62.4', '62.4', 0.624, '63'],
+  ['abc', '', undefined, '201'],
+  ['0', '', undefined, '201'],
+])('typing %s as the zoom shows %s', async (typed, shown, scale, next) => {
   const { viewer } = await open()
+  const before = viewer.viewport?.getScale()
   await button('Current zoom').click()
   const field = page.getByRole('textbox', { name: /Current zoom/ })
-  await field.fill(typed)
+  await userEvent.keyboard(typed)
   await expect.element(field).toHaveValue(shown)
-  if (!scale) return
-  await expect.poll(() => viewer.viewport?.getScale()).toBeCloseTo(scale)
-  await expect.element(button('Current zoom')).toHaveTextContent('150%')
+  await expect.poll(() => viewer.viewport?.getScale()).toBeCloseTo(scale ?? before ?? 0)
   await userEvent.keyboard('{ArrowUp}')
-  await expect.element(field).toHaveValue('151')
+  await expect.element(field).toHaveValue(next)
 })
 
 test('another layout keeps the page in view, and can become the one for new tabs', async () => {

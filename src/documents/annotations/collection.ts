@@ -41,6 +41,8 @@ export interface Changeset extends Readonly<Partial<Record<EditGroup, EditedProp
   /** Replaces a colour wherever the markup uses it. */
   readonly recolor?: { readonly from?: string; readonly to?: string }
   readonly transform?: EditionTransform
+  /** Markups without an outline stay without one: others among them have it, and are meant. */
+  readonly keepsUnlined?: boolean
 }
 
 /** Markups of one page as they were copied, with all that pasting them elsewhere needs. */
@@ -156,7 +158,14 @@ export const [getChangesetOrNull, setChangeset] = pathAccessors<Changeset, AnyDo
 export const getChangeset = (state: RootState, documentKey: AnyDocumentKey): Changeset =>
   getChangesetOrNull(state, documentKey) ?? EMPTY_CHANGESET
 
-const LOOKS = new Set<string>(['outline', 'fill', 'color', 'strokeStyle', 'recolor'] satisfies (keyof Changeset)[])
+const LOOKS = new Set<string>([
+  'outline',
+  'keepsUnlined',
+  'fill',
+  'color',
+  'strokeStyle',
+  'recolor',
+] satisfies (keyof Changeset)[])
 
 /** Such an edition moves nothing, so frames and handles needn't follow it at every step of the hand. */
 export const changesOnlyLook = (changeset: Changeset): boolean =>

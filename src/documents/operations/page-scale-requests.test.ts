@@ -35,9 +35,9 @@ test('a scale is kept for the pages of which the server has it', async () => {
     'PUT documents/cloud/data/p/calibration',
     expect.objectContaining({ fromUnit: 'Centimeters', toUnit: 'Meters' }),
   )
-  await putPageCalibration(page, { ...METRIC_IDENTITY, factor: 72 / 25.4 })
-  expect(server.mock.lastCall?.[1]).toMatchObject({ fromValue: 1, fromUnit: 'PostScriptPoints', toUnit: 'Millimeters' })
-  expect(server.mock.lastCall?.[1]).toHaveProperty('toValue', expect.closeTo(1, 9))
+  await putPageCalibration(page, { ...METRIC_IDENTITY, factor: 20, unit: 'm' })
+  const exactly = { fromValue: 1, fromUnit: 'Millimeters', toValue: 0.02, toUnit: 'Meters' }
+  expect(server.mock.lastCall?.[1]).toMatchObject(exactly)
 })
 
 test('the server hears nothing of the scales of other documents', async () => {

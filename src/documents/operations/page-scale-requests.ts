@@ -1,5 +1,4 @@
 import type { MeasurementScale } from '@/annotations/measurement/scales'
-import { pspToUnit } from '@/annotations/measurement/units'
 import type { Thunk } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
 import type { PageKey } from '@/core/values/document-keys'
@@ -13,6 +12,7 @@ import {
   documentCalibrations,
   fromApiCalibration,
   getPageScale,
+  normalizeScaleSettings,
   type PageScale,
   removePageScaleAction,
   setPageScales,
@@ -38,9 +38,8 @@ export function putPageCalibration(
   { pageId, documentId }: PagePlace,
   scale: MeasurementScale & Pick<PageScale, 'isChosen'>,
 ): Promise<unknown> {
-  const { precision, factor, unit, isImplicit, fromValue = 1, fromUnit = 'pt', displayUnit = unit } = scale
-  const { toValue = pspToUnit(factor, unit), toUnit = unit, isChosen = false } = scale
-  const calibration = { precision, fromValue, fromUnit, toValue, toUnit, displayUnit, isImplicit, isChosen }
+  const { isImplicit, isChosen = false } = scale
+  const calibration = { ...normalizeScaleSettings(scale), isImplicit, isChosen }
   return putCalibration({ pageId, documentId }, toApiCalibration(calibration))
 }
 

@@ -156,10 +156,13 @@ export interface ScaleSettings extends Calibration {
   readonly presetScaleId?: string | null | undefined
 }
 
-/** Earlier versions stored a factor alone: then one unit of the paper is said to be so much in the world. */
+/**
+ * Files and earlier versions know a factor alone, or say it of a point, in which nobody measures: then one unit of the
+ * paper is said to be so much in the world.
+ */
 export function normalizeScaleSettings(scale: ScaleChoice): ScaleSettings {
   const { fromValue, fromUnit, toValue, toUnit, displayUnit, factor, unit, precision, presetScaleId } = scale
-  if (fromValue && fromUnit && toValue && toUnit) {
+  if (fromValue && fromUnit && fromUnit !== 'pt' && toValue && toUnit) {
     return { fromValue, fromUnit, toValue, toUnit, displayUnit: displayUnit ?? toUnit, precision, presetScaleId }
   }
   const paperUnit = isImperialUnit(unit) ? 'in' : 'mm'

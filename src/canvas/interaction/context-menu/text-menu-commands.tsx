@@ -3,7 +3,7 @@ import { TOOL_CATALOGUE } from '@/annotations/tool-catalogue'
 import type { PagePoint } from '@/core/geometry/points'
 import { dispatch, getState } from '@/core/store/access'
 import type { PageKey } from '@/core/values/document-keys'
-import { getTextSelect, whyUnseen } from '@/documents/store/viewer-state'
+import { getTextSelect, setTextSelect, type TextSelection, whyUnseen } from '@/documents/store/viewer-state'
 import type { Command } from '@/ui/commands/command'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { getCachedPageText } from '../../pages/rasters/page-text'
@@ -44,16 +44,20 @@ export const SELECT_ALL_TEXT: Command<PageOfFile> = {
   run: ({ pageKey, pdfDocument }) => dispatch(selectAllPageText(pageKey, pdfDocument)),
 }
 
-/** Shows which word is meant, unless words of the page are selected. Returns what stops it. */
+/** Shows which word is meant, unless words of the page are selected. Returns what ends it: the word goes with the menu. */
 export function selectWordAt(pageKey: PageKey, point: PagePoint): () => void {
   let isWanted = true
+  let shown: TextSelection | null = null
   const select = async () => {
     const text = await getCachedPageText(pageKey.pageId)
     const word = text && wordAtPoint(text, point)
-    if (isWanted && word) selectPageText(pageKey, word)
+    if (!isWanted || !word) return
+    selectPageText(pageKey, word)
+    shown = getTextSelect(getState())
   }
   if (!getTextSelect(getState())?.[pageKey.pageId]) void select()
   return () => {
     isWanted = false
+    if (shown && shown === getTextSelect(getState())) setTextSelect(null)
   }
 }

@@ -260,11 +260,12 @@ export class PageRenderer {
   }
 
   async #draw<T>(draw: PageDrawing<T>, view: PageView, scale: number, part?: EdgeRect): Promise<T> {
-    const { document, pageKey, annotations, layers, look, noBackground } = view
+    const { document, pageKey, annotations, includeReferenceAnnotations, layers, look, noBackground } = view
     const start = performance.now()
     const picture = await draw(document, pageKey.page - 1, null, {
       scale,
       annotations,
+      includeReferenceAnnotations,
       layers,
       noBackground,
       strokeThicknessScale: look.strokeThicknessScale,

@@ -19,6 +19,7 @@ export interface PageView {
   readonly look: RasterLook
   /** The markups that are part of the picture; null for those that the file holds */
   readonly annotations: readonly AnnotationRecord[] | null
+  readonly includeReferenceAnnotations: boolean
   readonly layers: LayerRenderOptions | null
   /** Without one the page counts as in view. */
   readonly viewport: ViewportInstance | null

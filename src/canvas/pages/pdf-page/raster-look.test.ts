@@ -1,6 +1,12 @@
 import { expect, it } from 'vitest'
-import type { AnnotationRecord } from '@/annotations/records'
-import { selectDrawnAnnotations } from './raster-look'
+import { type AnnotationRecord, normalizeAnnotation } from '@/annotations/records'
+import { getState } from '@/core/store/access'
+import { setWholeState } from '@/core/store/store'
+import { makePageKey } from '@/core/values/document-keys'
+import { setPageAnnotations } from '@/documents/annotations/collection'
+import { addDocument } from '@/documents/store/documents-slice'
+import { setDocumentPages } from '@/documents/store/pages-slice'
+import { getFirstLook, selectDrawnAnnotations } from './raster-look'
 
 const IDENTITY = [1, 0, 0, 1, 0, 0]
 const MOVED = [1, 0, 0, 1, 5, 0]
@@ -16,6 +22,12 @@ it('draws the file as it is as long as nobody has changed its markups', () => {
   expect(select({ type: 'ink', matrix: IDENTITY }, untouched)).toEqual({ records: null, hash: '_' })
 })
 
+it('draws the page again when somebody deletes a markup of the file that had been changed before', () => {
+  const hidden = { type: 'documentDereference', matrix: IDENTITY }
+  const changed = { type: 'documentReference', matrix: IDENTITY, isPersistentReference: true }
+  expect(hashOf(hidden, changed)).not.toBe(hashOf(hidden))
+})
+
 it.each([
   ['moves one', { type: 'documentReference', matrix: MOVED }],
   ['hides one', { type: 'documentReference', matrix: IDENTITY, isHidden: true }],
@@ -25,4 +37,17 @@ it.each([
   expect(hashOf(record)).not.toBe('_')
   expect(hashOf(record)).toBe(hashOf({ ...record }))
   expect(hashOf(record, { type: 'ink', matrix: IDENTITY })).toBe(hashOf(record))
+})
+
+it('leaves out what was deleted on a page that nobody has looked at here, and draws its other markups', () => {
+  const pageKey = makePageKey({ pageId: 'page', documentKey: { documentId: 'cloud' } })
+  addDocument({ id: 'cloud', isCloud: true })
+  setDocumentPages('cloud', [{ id: 'page', index: 0 }])
+  expect(getFirstLook(getState(), pageKey, 0)).toMatchObject({ annotations: null, includeReferenceAnnotations: false })
+  const hidden = normalizeAnnotation({ id: 'a', type: 'documentDereference', referenceId: 'box' })
+  setWholeState(setPageAnnotations(getState(), pageKey, { a: hidden }))
+  expect(getFirstLook(getState(), pageKey, 0)).toMatchObject({
+    annotations: [hidden],
+    includeReferenceAnnotations: true,
+  })
 })

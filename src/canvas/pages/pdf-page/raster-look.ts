@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useState } from 'react'
 import { getUserSetting } from '@/account/settings'
 import { sortAnnotations } from '@/annotations/drawing-order'
-import { type AnnotationRecord, isReferenceAnnotation } from '@/annotations/records'
+import { type AnnotationRecord, isOnlyInFile, isReferenceAnnotation } from '@/annotations/records'
 import { memoizeLast, throttle } from '@/core/async/calls'
 import { type QuarterTurns, quarterTurnsToDegrees } from '@/core/geometry/angles'
 import { IDENTITY_MATRIX } from '@/core/geometry/matrices'
@@ -34,6 +34,8 @@ interface DrawnAnnotations {
   /** Null where the file's own are drawn as they are. */
   readonly records: readonly AnnotationRecord[] | null
   readonly hash: string
+  /** There are others in the file, which are drawn as they are there. */
+  readonly isPartial?: boolean
 }
 
 const AS_IN_FILE: DrawnAnnotations = { records: null, hash: '_' }
@@ -46,10 +48,20 @@ const isChanged = ({ matrix, isHidden }: AnnotationRecord): boolean =>
 function hashFields(record: AnnotationRecord): object | undefined {
   const { id, matrix, isHidden, isFlattened, type } = record
   if (isFlattened || type !== 'documentReference') return { id }
-  return isChanged(record) ? { id, matrix, isHidden } : undefined
+  // Another record hides the file's own in favour of one that was changed, and goes on hiding it once that is deleted.
+  return isOnlyInFile(record) && !isChanged(record) ? undefined : { id, matrix, isHidden }
 }
 
 const drawnByMap = new WeakMap<AnnotationMap, DrawnAnnotations>()
+const partlyDrawn = new WeakMap<DrawnAnnotations, DrawnAnnotations>()
+
+/** What was changed is known of all pages, the markups of the file only of those that somebody has looked at. */
+function asPartial(drawn: DrawnAnnotations): DrawnAnnotations {
+  if (!drawn.records) return drawn
+  const partial = partlyDrawn.get(drawn) ?? { ...drawn, hash: `${drawn.hash}~`, isPartial: true }
+  partlyDrawn.set(drawn, partial)
+  return partial
+}
 
 /** Dissolved markups and those of the file; all others are drawn by the canvas, over the picture. */
 export function selectDrawnAnnotations(map: AnnotationMap): DrawnAnnotations {
@@ -75,14 +87,14 @@ const getDrawnAnnotations =
   (state: RootState): DrawnAnnotations => {
     const document = getDocumentById(pageKey.documentId)(state)
     const page = getPageById(pageKey.pageId)(state)
-    const isComplete =
-      document !== null &&
-      page?.documentAnnotationsStatus === 'done' &&
-      (!isCloudDocument(document) || page.cloudAnnotationsStatus === 'done')
-    const map = isComplete ? getPageAnnotationMap(state, pageKey) : null
+    const map = document && getPageAnnotationMap(state, pageKey)
     if (!map) return AS_IN_FILE
     const isLifted = lifted.some((id) => map[id]?.type === 'documentReference')
-    return isLifted ? selectDrawnWithout(map, lifted) : selectDrawnAnnotations(map)
+    const drawn = isLifted ? selectDrawnWithout(map, lifted) : selectDrawnAnnotations(map)
+    const isComplete =
+      page?.documentAnnotationsStatus === 'done' &&
+      (!isCloudDocument(document) || page.cloudAnnotationsStatus === 'done')
+    return isComplete ? drawn : asPartial(drawn)
   }
 
 const NONE: readonly string[] = []
@@ -148,6 +160,8 @@ export function useFocusOpacity(): number {
 export interface DrawnLook {
   readonly look: RasterLook
   readonly annotations: readonly AnnotationRecord[] | null
+  /** Markups of the file that aren't among these are drawn, too. */
+  readonly includeReferenceAnnotations: boolean
   readonly layers: LayerRenderOptions | null
 }
 
@@ -178,6 +192,7 @@ export function useDrawnLook(pageKey: PageKey, turns: QuarterTurns, contentColor
         contentColor,
       },
       annotations: drawn.records,
+      includeReferenceAnnotations: drawn.isPartial === true,
       layers: layers.options,
     }),
     [turns, drawn, layers, strokeIgnoreWeight, strokeThicknessScale, contentColor],
@@ -202,6 +217,7 @@ export function getFirstLook(state: RootState, pageKey: PageKey, turns: QuarterT
       contentColor: null,
     },
     annotations: drawn.records,
+    includeReferenceAnnotations: drawn.isPartial === true,
     layers: layers.options,
   }
 }

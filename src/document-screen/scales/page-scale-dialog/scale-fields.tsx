@@ -1,6 +1,7 @@
 import { type FocusEvent, type ReactNode, useId, useState } from 'react'
 import { getPresetScale } from '@/annotations/measurement/scales'
 import { convertToValueOnUnitChange, FROM_UNITS, isFractionalUnit } from '@/annotations/measurement/units'
+import { roundTo } from '@/core/values/numbers'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'
@@ -30,6 +31,8 @@ const Kind = ({ name, label, isChosen, onChoose, children }: KindProps) => (
     <div className="flex flex-wrap items-center gap-1.5 tabular-nums sm:pl-6.5">{children}</div>
   </div>
 )
+
+const SHOWN_DECIMALS = 5
 
 /** Whoever types over a length means the new one. */
 const selectAll = ({ currentTarget }: FocusEvent<HTMLInputElement>) => currentTarget.select()
@@ -104,7 +107,7 @@ export function ScaleFields({ values, errors, change, isTraced }: ScaleFieldsPro
           onFocus={selectAll}
           autoFocus={isTraced}
           fractional={isFractionalUnit(toUnit)}
-          value={toValue}
+          value={isTyped || typeof toValue === 'string' ? toValue : roundTo(toValue, 10 ** SHOWN_DECIMALS)}
           error={errors.toValue}
           onValueChange={(value) => {
             setIsTyped(true)

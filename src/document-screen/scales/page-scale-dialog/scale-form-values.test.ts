@@ -62,6 +62,15 @@ describe('what the form begins with', () => {
     expect(defaults()).toMatchObject({ fromValue: 1, fromUnit: 'mm', toValue: 0.05, toUnit: 'm' })
   })
 
+  test.each([
+    ['of a file', { factor: 37.123456, unit: 'm' }],
+    ['told of a point', { factor: 20, unit: 'm', fromValue: 1, fromUnit: 'pt', toValue: 0.0070555555556, toUnit: 'm' }],
+  ] as const)('the scale %s, which stays as it is while only its precision changes', (_, scale) => {
+    setPageScaleAction({ ...METRIC_IDENTITY, ...scale, documentId: 'd', pageId: 'p1' })
+    expect(defaults()).toMatchObject({ fromValue: 1, fromUnit: 'mm', toUnit: 'm' })
+    expect(toScaleChoice({ ...defaults(), precision: 3 })?.factor).toBeCloseTo(scale.factor, 8)
+  })
+
   test('a traced length, in a unit for paper', () => {
     expect(defaults({ value: 89.61, unit: 'mm' })).toMatchObject({
       isCustomScale: true,

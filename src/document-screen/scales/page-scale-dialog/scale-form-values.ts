@@ -42,6 +42,8 @@ export interface PageScaleFormValues {
 }
 
 const TYPED_PRECISION = 4
+/** Shown with fewer: who changes only the precision keeps the scale as it was. */
+const EXACT_DIGITS = 12
 const TRACED_PRECISION = 2
 
 export const lengthInUnit = (length: number, fromUnit: UnitId, toUnit: UnitId): number =>
@@ -74,7 +76,7 @@ export function pageScaleFormDefaults(
     isCustomScale: prefill !== undefined || (start !== null && !start.presetScaleId),
     presetScaleId: start?.presetScaleId ?? identity.id,
     ...(prefill ? onPaper(prefill.value, prefill.unit) : onPaper(fromValue, fromUnit)),
-    toValue: formatToValueForDisplay(toValue, displayUnit, TYPED_PRECISION, 5),
+    toValue: formatToValueForDisplay(toValue, displayUnit, TYPED_PRECISION, EXACT_DIGITS),
     toUnit: displayUnit,
     precision,
     applyTo: 'this',

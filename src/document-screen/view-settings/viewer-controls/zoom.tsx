@@ -16,7 +16,7 @@ const currentPercent = (viewport: ViewportInstance) => percentOf(viewport.getSca
 /** One percentage point */
 const ARROW_STEP = 0.01
 
-/** Zooms as the user types. What they type is theirs until they leave the field. */
+/** Zooms as the user types. What they type stays as it is until they leave the field. */
 function ZoomField({ viewport }: { readonly viewport: ViewportInstance }) {
   const [text, setText] = useState(() => currentPercent(viewport))
   const field = useRef<HTMLInputElement>(null)
@@ -29,9 +29,9 @@ function ZoomField({ viewport }: { readonly viewport: ViewportInstance }) {
     setText(percentOf(scale))
   }
   function type(value: string) {
-    const scale = Number(value) / 100
-    if (scale > 0) zoomTo(scale)
-    else setText('')
+    const scale = Number(value.replace(',', '.')) / 100
+    if (scale > 0) viewport.zoomTo(scale)
+    setText(scale > 0 ? value : '')
   }
   function onKeyDown(event: KeyboardEvent) {
     if (event.key !== 'ArrowUp' && event.key !== 'ArrowDown') return
@@ -46,7 +46,7 @@ function ZoomField({ viewport }: { readonly viewport: ViewportInstance }) {
           ref={field}
           // biome-ignore lint/a11y/noAutofocus: who opens the menu wants another zoom.
           autoFocus
-          inputMode="numeric"
+          inputMode="decimal"
           autoComplete="off"
           value={text}
           className="w-0 flex-1 bg-transparent text-right tabular-nums outline-none"
