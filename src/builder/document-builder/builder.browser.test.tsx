@@ -94,7 +94,9 @@ test('a folded file moves as a whole, and nothing lands inside of it', async () 
 test('a document is split into parts of one length, named after its file', async () => {
   const comeBack = await open('split', file('a.pdf', 5))
   await page.getByText('Split after every').click()
-  await button('More pages').click()
+  await page.getByRole('textbox', { name: 'Pages in each part' }).fill('3')
+  await expect.element(button('Split 2 files')).toBeVisible()
+  await button('Fewer pages').click()
   comeBack()
   // A folded file shows where it will be cut.
   for (const part of ['pages 1-2', 'pages 3-4', 'page 5']) await expect.element(cardOf(`a.pdf, ${part}`)).toBeVisible()

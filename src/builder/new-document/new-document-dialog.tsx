@@ -13,7 +13,7 @@ import { Dialog } from '@/ui/kit/dialog/dialog'
 import type { ShownDialogProps } from '@/ui/kit/dialog/shown-dialog'
 import { messageInfo } from '@/ui/toasts/toasts-slice'
 import { BlankDocument } from './blank-document/blank-document'
-import type { NewPages } from './blank-document/blank-fields'
+import type { NewPages, NewPagesPlace } from './blank-document/blank-fields'
 import type { OpenNewOptions } from './create-document'
 import { CustomTemplateCreation } from './custom-template-creation'
 import { type DocumentDraft, describePageSize, startDraft } from './document-draft'
@@ -51,6 +51,7 @@ export function NewDocumentDialog({ open, onClose, ...options }: ShownDialogProp
     ...startDraft(getState()),
     ...(options.template && fieldsOf(options.template)),
   }))
+  const [place, setPlace] = useState<NewPagesPlace>(newPages?.place ?? { placement: 'before', pageId: '' })
   const [templateSection, setTemplateSection] = useState('overview')
   const change = (fields: Partial<DocumentDraft>) => setDraft((current) => ({ ...current, ...fields }))
   const toForm = () => setView('blank')
@@ -87,8 +88,10 @@ export function NewDocumentDialog({ open, onClose, ...options }: ShownDialogProp
             draft={draft}
             template={template}
             newPages={newPages}
+            place={place}
             options={{ withoutAutoUpload }}
             onChange={change}
+            onPlace={setPlace}
             onView={setView}
             onDone={onClose}
           />

@@ -65,7 +65,10 @@ export function SplitControl() {
           inputMode="numeric"
           aria-label="Pages in each part"
           value={typed ?? `${count}`}
-          onValueChange={type}
+          onValueChange={(text) => {
+            type(text)
+            if (Number(text) > 0) splitEvery(Number(text))
+          }}
           {...leaving}
           className="w-8 border-0 text-center text-xs tabular-nums"
         />

@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import type { CustomTemplate } from '@/account/custom-templates'
 import { getUserSetting } from '@/account/settings'
 import { updateUserSettingsAction } from '@/account/settings-changes'
@@ -27,8 +26,10 @@ interface BlankDocumentProps {
   readonly draft: DocumentDraft
   readonly template: CustomTemplate | undefined
   readonly newPages: NewPages | undefined
+  readonly place: NewPagesPlace
   readonly options: OpenNewOptions
   readonly onChange: (fields: Partial<DocumentDraft>) => void
+  readonly onPlace: (place: NewPagesPlace) => void
   readonly onView: (view: NewDocumentView) => void
   readonly onDone: () => void
 }
@@ -96,9 +97,9 @@ function KeepAsDefault({ draft }: Pick<BlankDocumentProps, 'draft'>) {
 }
 
 /** Title, size and paper of what is going to be written on */
-export function BlankDocument({ draft, template, newPages, options, onChange, onView, onDone }: BlankDocumentProps) {
+export function BlankDocument({ draft, template, newPages, place, options, ...on }: BlankDocumentProps) {
+  const { onChange, onPlace, onView, onDone } = on
   const { title, pagesCount, orientation, color, grid } = draft
-  const [place, setPlace] = useState<NewPagesPlace>(newPages?.place ?? { placement: 'before', pageId: '' })
   const titleError = newPages ? undefined : firstMessage([validateRequired, validateMaxLength(999)], title)
   const countError = validatePageCount(pagesCount)
   const isPlaceMissing = newPages !== undefined && !place.pageId
@@ -171,7 +172,7 @@ export function BlankDocument({ draft, template, newPages, options, onChange, on
           {countError && <LabelError className="col-span-2 -mt-3">{countError}</LabelError>}
           {newPages ? (
             <Field label="Placement" className="max-sm:col-span-2">
-              <PlaceFields ranges={newPages.ranges} place={place} onChange={setPlace} />
+              <PlaceFields ranges={newPages.ranges} place={place} onChange={onPlace} />
             </Field>
           ) : (
             pageSize
