@@ -8,7 +8,6 @@ import { degreesToRadians, normalizeDegrees, radiansToDegrees } from '@/core/geo
 import { transformPoint } from '@/core/geometry/matrices'
 import {
   addPoints,
-  midpoint,
   normalizeVector,
   type Point,
   pointDistance,
@@ -89,10 +88,16 @@ const LEADER_GRIPPER = { width: 20, height: 8 }
 /** In widths of the gripper: a shorter piece of the line has no room for it. */
 const LEAST_PIECE = 1.5
 
+/** Parts of a piece: the handle by which the caption is turned may lie on its middle. */
+const PLACES_ON_PIECE = [0.5, 0.25, 0.75]
+
 /** On the line beside the caption, the left part first; where there is no room, beyond the line's left end */
 function leaderGripperPlace(annotation: AnnotationRecord, { matrix }: PageDimensions, scale: number) {
   const { line, captionLinePieces } = getAnnotationGeometry({ ...annotation, type: 'length' }).drawable()
   const toDisplay = (point: Point): DisplayPoint => transformPoint(point, matrix)
+  const turning = captionsOf(annotation).main?.stem(scale)
+  const isFree = (point: DisplayPoint) =>
+    !turning || pointDistance(point, toDisplay(turning.end)) * scale > LEADER_GRIPPER.width
   const [start, end] = firstTwoPoints(line).map(toDisplay)
   if (!start || !end) return null
   const along = normalizeVector(subtractPoints(end, start))
@@ -101,7 +106,10 @@ function leaderGripperPlace(annotation: AnnotationRecord, { matrix }: PageDimens
   const pieces = isForward ? captionLinePieces : captionLinePieces.toReversed()
   for (const piece of [pieces[0], pieces.at(-1)]) {
     const [from, to] = piece?.map(toDisplay) ?? []
-    if (from && to && pointDistance(from, to) > room) return { point: midpoint(from, to), along }
+    if (!from || !to || pointDistance(from, to) <= room) continue
+    const length = subtractPoints(to, from)
+    const point = PLACES_ON_PIECE.map((part) => addPoints(from, scalePoint(length, part))).find(isFree)
+    if (point) return { point, along }
   }
   const beyond = scalePoint(along, isForward ? -room : room)
   return { point: addPoints(isForward ? start : end, beyond), along }

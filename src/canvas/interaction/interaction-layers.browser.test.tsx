@@ -1,5 +1,8 @@
 import { expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
 import { type AnnotationDraft, normalizeAnnotation, type ReferenceAnnotation } from '@/annotations/records'
+import { parseSvgPath } from '@/core/geometry/path-commands'
+import { rectCenter } from '@/core/geometry/rectangles'
 import { getState } from '@/core/store/access'
 import { setWholeState } from '@/core/store/store'
 import { setChangeset, setPageAnnotations } from '@/documents/annotations/collection'
@@ -28,3 +31,22 @@ test('a markup of the file leaves the picture of its page while its look is edit
   await vi.waitFor(() => expect(lifted).toHaveBeenLastCalledWith(null))
   window.removeEventListener('annotationsTransformation', listener)
 })
+
+test.each([0, 40, -40])(
+  'the line of a length that was dragged %i points away can be dragged again',
+  async (lengthOffset) => {
+    const geometry = parseSvgPath('M100 500L400 500')
+    const length = normalizeAnnotation({ ...sampleBox('a', [0, 0, 9, 9]), type: 'length', geometry, lengthOffset })
+    const stored = setPageAnnotations(getState(), SAMPLE_PAGE, { a: length })
+    setWholeState(setPageSelection(stored, SAMPLE_PAGE, ['a']))
+    mount(
+      <div style={{ width: 800, height: 800 }}>
+        <SampleToolPage toolId="select" />
+      </div>,
+    )
+    const handle = page.getByRole('button', { name: 'Leader Length Gripper' })
+    await expect.element(handle).toBeVisible()
+    const { x, y } = rectCenter(handle.element().getBoundingClientRect())
+    expect(handle.element().contains(document.elementFromPoint(x, y))).toBe(true)
+  },
+)
