@@ -9,7 +9,7 @@ import { useViewport, useViewportEvent } from '../viewport/viewport-context'
 import type { ViewportInstance } from '../viewport/viewport-instance'
 import { sampleCursor } from './cursors/cursor-sampling'
 import { LiveCursors } from './cursors/live-cursors'
-import { showFollowedView } from './following/followed-view'
+import { followedView } from './following/followed-view'
 import { describeView, readLayout, type ViewEntry } from './following/view-messages'
 import { whenReleased } from './following/when-released'
 import { subscribeViews } from './simulated-people'
@@ -83,11 +83,12 @@ function useFollowing({ documentId, viewport }: LiveProps): void {
     via.current = followed ? [followed] : []
     if (!followed) return
     let timer: ReturnType<typeof setTimeout> | undefined
+    const view = followedView(documentId, viewport)
     const views = whenReleased((entry: ViewEntry) => {
       // What the application moves by itself is no wish of the user.
       isMoving.current = true
       clearTimeout(timer)
-      const isLaidOut = showFollowedView(documentId, viewport, entry)
+      const isLaidOut = view.show(entry)
       timer = setTimeout(
         () => {
           isMoving.current = false
@@ -110,6 +111,7 @@ function useFollowing({ documentId, viewport }: LiveProps): void {
     return () => {
       clearTimeout(timer)
       isMoving.current = false
+      view.stop()
       views.stop()
       stop()
     }

@@ -69,8 +69,8 @@ test('a narrow bar has a short number', async () => {
 
 test.each([
   ['150', '150', 1.5, '151'],
-  ['62.4', '62.4', 0.624, '63'],
-  ['62.4', '62.4', 0.624, '63'],
+  ['162.4', '162.4', 1.624, '163'],
+  ['162.4', '162.4', 1.624, '163'],
   ['abc', '', undefined, '201'],
   ['0', '', undefined, '201'],
 ])('typing %s as the zoom shows %s', async (typed, shown, scale, next) => {

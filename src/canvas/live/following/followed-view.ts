@@ -31,23 +31,37 @@ function goTo(documentId: string, viewport: ViewportInstance, { pageBounds, page
   return true
 }
 
-/** Shows what the followed person sees, also in a window of another size. Returns whether the pages were laid out anew. */
-export function showFollowedView(documentId: string, viewport: ViewportInstance, entry: ViewEntry): boolean {
-  const { layout: pageLayout, pageLayoutGridColumns, continuousMode, horizontalLayout } = entry
-  const wanted = { pageLayout, pageLayoutGridColumns, continuousMode, horizontalLayout }
-  const isOther = !deepEqual(readLayout(), wanted)
-  if (!isOther) {
-    if (!goTo(documentId, viewport, entry)) goTo(documentId, viewport, entry)
-    return false
-  }
-  updateActiveTab(wanted)
-  uiSet('canvasShowLayoutInfo', true)
-  const finish = () => {
-    clearTimeout(timer)
-    stop()
+/** Shows here what the followed person sees, also in a window of another size. */
+export function followedView(documentId: string, viewport: ViewportInstance) {
+  let stopWaiting = () => {}
+  const goThere = (entry: ViewEntry) => {
     if (!goTo(documentId, viewport, entry)) goTo(documentId, viewport, entry)
   }
-  const stop = viewport.onSceneTransformEvent(finish)
-  const timer = setTimeout(finish, LAYOUT_PATIENCE)
-  return true
+  return {
+    /** Returns whether the pages are laid out anew. */
+    show(entry: ViewEntry): boolean {
+      // What waits for another layout would go back to where the followed person was before.
+      stopWaiting()
+      const { layout: pageLayout, pageLayoutGridColumns, continuousMode, horizontalLayout } = entry
+      const wanted = { pageLayout, pageLayoutGridColumns, continuousMode, horizontalLayout }
+      if (deepEqual(readLayout(), wanted)) {
+        goThere(entry)
+        return false
+      }
+      updateActiveTab(wanted)
+      uiSet('canvasShowLayoutInfo', true)
+      const finish = () => {
+        stopWaiting()
+        goThere(entry)
+      }
+      const stopListening = viewport.onSceneTransformEvent(finish)
+      const timer = setTimeout(finish, LAYOUT_PATIENCE)
+      stopWaiting = () => {
+        clearTimeout(timer)
+        stopListening()
+      }
+      return true
+    },
+    stop: () => stopWaiting(),
+  }
 }

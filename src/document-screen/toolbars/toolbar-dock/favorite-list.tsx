@@ -46,7 +46,12 @@ export function FavoriteList({
       // A dragged tool is seen outside, too.
       className={cx('min-h-0', draggedId && '[&_[data-gradient-viewport]]:[mask-image:none]!')}
     >
-      <DragReorder {...handlers} scroller={scroller} className={cx('flex', !isHorizontal && 'flex-col')}>
+      <DragReorder
+        {...handlers}
+        scroller={scroller}
+        // Nobody asks what the tools are over which another one is dragged.
+        className={cx('flex', !isHorizontal && 'flex-col', draggedId && 'pointer-events-none')}
+      >
         {order.map((toolId, index) => {
           const tool = tools[toolId]
           return (

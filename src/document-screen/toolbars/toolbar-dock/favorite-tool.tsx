@@ -17,7 +17,6 @@ import { useMenuFocusReturn } from '@/ui/kit/dialog/focus-return'
 import { DragReorder } from '@/ui/kit/drag/drag-reorder'
 import { DropdownMenu } from '@/ui/kit/menu'
 import { translate } from '@/ui/messages/lookup'
-import { cx } from '@/ui/style/class-names'
 import { leaveFocusToPage, MoreMark } from '../tool-buttons/tool-button'
 import { type FavoritePlace, favoriteCommands } from './favorite-commands'
 import { FavoriteGlyph } from './favorite-glyph'
@@ -128,11 +127,7 @@ function FavoriteTool({ tool, documentKey, isDragged, menu, ...place }: Favorite
 export function DraggableTool(props: FavoriteToolProps) {
   const isOn = useStoreSelector((state) => selectCurrentTool(state) === props.toolId)
   return (
-    <DragReorder.Item
-      value={props.toolId}
-      component="div"
-      className={cx('shrink-0', props.isDragged && 'pointer-events-none')}
-    >
+    <DragReorder.Item value={props.toolId} component="div" className="shrink-0">
       <DragReorder.Grip disabled={!isOn} lazyStart={HOLD_MS}>
         <FavoriteTool {...props} />
       </DragReorder.Grip>
