@@ -4,10 +4,10 @@ import { createRoot } from 'react-dom/client'
 import { getTool, type ToolDefinition } from '@/annotations/tool-catalogue'
 import { useStoreSelector } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
-import { isVisibleColor, parseHexColor, perceivedBrightness, shadeColor } from '@/core/values/colors'
+import { isVisibleColor, shadeColor } from '@/core/values/colors'
 import { isToolDrawingName, ToolDrawing, type ToolDrawingProps } from '@/ui/icons/tool-drawing'
+import { isSwallowed } from '@/ui/kit/seen-color'
 import { useThemeClass } from '@/ui/kit/theme-class'
-import type { ThemeName } from '@/ui/style/style-values'
 import { selectToolRecord } from '../toolbox/current-tool'
 import { strokeAsFill } from './new-annotations'
 
@@ -57,13 +57,6 @@ export function toolIconColors(tool: Tool, request: ColorRequest = {}) {
   }
 }
 
-/** Black ink could not be seen on a dark toolbar, nor white ink on a bright one. */
-function needsEdge(color: string | undefined, theme: ThemeName): boolean {
-  if (!color?.startsWith('#')) return false
-  const brightness = perceivedBrightness(parseHexColor(color))
-  return theme === 'dark' ? brightness < 0.25 : brightness > 0.85
-}
-
 // ---- icons ----
 
 type DrawingProps = Omit<ToolDrawingProps, 'name'>
@@ -107,7 +100,7 @@ function ToolIconView({ tool, fill, stroke, color, disabled, size = TOOL_ICON_SI
         width={size}
         {...colors}
         {...emptyFill}
-        edged={needsEdge(colors.stroke, theme)}
+        edged={isSwallowed(colors.stroke, theme)}
         {...props}
       />
     </>

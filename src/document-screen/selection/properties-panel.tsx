@@ -66,7 +66,10 @@ function Sections() {
         settings={settings}
         updateSettings={([, section = ''], isOpen) => void setSelectionMenuSectionOpen(section, isOpen)}
       >
-        <PropertyPanelBase onKeyDown={useHistoryKeys()} className="overflow-y-auto overscroll-contain px-4 pb-4">
+        <PropertyPanelBase
+          onKeyDown={useHistoryKeys()}
+          className="-mt-1 overflow-x-hidden overflow-y-auto overscroll-contain px-4 pt-1 pb-4"
+        >
           {PANEL_SECTIONS.filter(({ isShown }) => isShown(properties, data)).map(({ key, label, Content }) => (
             <PropertySection key={key} label={label} collapsible defaultOpen settingsKey={['properties', key]}>
               <Content />

@@ -5,6 +5,7 @@ import type { EditGroup } from '@/documents/annotations/collection'
 import { ICON_DEFINITIONS, type IconDefinition, STATE_ICONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { RadioGroup } from '@/ui/kit/radio-group/radio-group'
+import { useSeenColor } from '@/ui/kit/seen-color'
 import { Tooltip } from '@/ui/kit/tooltip'
 import { type PropertyName, useProperty } from './property-source'
 
@@ -29,13 +30,8 @@ export type PropertyGroupKey = keyof typeof GROUPS
 function GroupIcon({ group }: { readonly group: PropertyGroupKey }) {
   const { icon, color } = GROUPS[group]
   const value = useProperty(...(color as (typeof GROUPS)['outline']['color']))?.value
-  return (
-    <QlIcon
-      icon={icon}
-      width={12}
-      style={typeof value === 'string' && isVisibleColor(value) ? { color: value } : undefined}
-    />
-  )
+  const seenColor = useSeenColor(typeof value === 'string' && isVisibleColor(value) ? value : undefined)
+  return <QlIcon icon={icon} width={12} style={{ color: seenColor }} />
 }
 
 type Form = 'full' | 'text' | 'icon'

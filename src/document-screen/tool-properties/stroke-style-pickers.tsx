@@ -3,6 +3,7 @@ import type { AnnotationRecord } from '@/annotations/records'
 import type { BorderStyle, StrokeStyle } from '@/annotations/vocabulary'
 import { Field } from '@/ui/kit/property-panel'
 import { RadioGroup } from '@/ui/kit/radio-group/radio-group'
+import { useSeenColor } from '@/ui/kit/seen-color'
 import { translate } from '@/ui/messages/lookup'
 import { cx } from '@/ui/style/class-names'
 import { isMixed, type Mixed, useProperty, usePropertySource } from './property-source'
@@ -19,7 +20,7 @@ interface ItemProps extends Omit<ComponentProps<typeof RadioGroup.Item>, 'color'
 }
 
 function Item({ tint, className, ...rest }: ItemProps) {
-  const color = tint && !isMixed(tint) && tint !== 'none' ? tint : undefined
+  const color = useSeenColor(tint && !isMixed(tint) && tint !== 'none' ? tint : undefined)
   return (
     <RadioGroup.Item
       size={null}
@@ -29,8 +30,7 @@ function Item({ tint, className, ...rest }: ItemProps) {
         className,
       )}
       activeClassName="hidden"
-      // The colour of a markup shows on either theme, for the samples lie on the colour of paper.
-      style={color ? { color } : undefined}
+      style={{ color }}
       {...rest}
     />
   )

@@ -106,7 +106,7 @@ export function SignatureBank({ tool }: { readonly tool: ToolDefinition }) {
   const { color = 'none', signatureId } = tool
   const add = () => openNewSignature(tool)
   return (
-    <PropertyPanelBase className="-mx-1 px-1">
+    <PropertyPanelBase>
       {!signatures.some(({ id }) => id === signatureId) && <EmptyState onClick={add} />}
       {signatures.length > 0 && (
         <Field

@@ -15,18 +15,10 @@ import { cx } from '../style/class-names'
 
 // The frames of every property editor: of the tool in hand, and of the selection.
 
-/** The frame of a whole panel */
-export function PropertyPanelBase({ children, className, ...rest }: ComponentProps<'div'>) {
-  return (
-    <div
-      {...rest}
-      // Rings around what is chosen need some room above and below.
-      className={cx('-my-1 flex min-w-0 flex-auto flex-col gap-3 overflow-x-hidden py-1', className)}
-    >
-      {children}
-    </div>
-  )
-}
+/** The frame of a whole panel. It cuts nothing off: rings lie around what is chosen. */
+export const PropertyPanelBase = ({ className, ...rest }: ComponentProps<'div'>) => (
+  <div {...rest} className={cx('flex min-w-0 flex-auto flex-col gap-3', className)} />
+)
 
 // ---- fields ----
 

@@ -6,6 +6,7 @@ import { closeToolMenu } from '@/canvas/toolbox/tool-menu'
 import { clamp, roundTo } from '@/core/values/numbers'
 import { ValueOptions } from '@/ui/kit/input/value-field'
 import { Popover } from '@/ui/kit/popover'
+import { useSeenColor } from '@/ui/kit/seen-color'
 import { StrokeGlyph } from '@/ui/kit/stroke-glyph'
 import { translate } from '@/ui/messages/lookup'
 import { cx } from '@/ui/style/class-names'
@@ -63,11 +64,12 @@ function ThicknessMenu({ value, min, max, options, onChange }: ThicknessMenuProp
 
 interface ThicknessPresetsProps extends ThicknessRange {
   readonly tool: ToolDefinition
-  readonly color: string
+  readonly color: string | undefined
 }
 
 /** The widths that a tool has at hand. A press draws with one of them; the next one replaces it by another. */
 export function ThicknessPresets({ tool, color, ...range }: ThicknessPresetsProps) {
+  const seenColor = useSeenColor(color)
   const [used, setUsed] = useState<number>()
   const [openIndex, setOpenIndex] = useState<number>()
   const widths = tool.strokeSet ?? DEFAULT_QUICK_CHOICES.strokeSet
@@ -102,12 +104,12 @@ export function ThicknessPresets({ tool, color, ...range }: ThicknessPresetsProp
                 'flex h-5 w-8 cursor-pointer items-center justify-center rounded-md border text-fore-300 hover:bg-back-200',
                 index !== active && 'border-transparent',
               )}
-              style={index === active ? { borderColor: color } : undefined}
+              style={index === active ? { borderColor: seenColor } : undefined}
               onClickCapture={leaveFocusToPage}
             >
               <StrokeGlyph
                 width={presetGlyphWidth(widths, width, tool.type === 'ink')}
-                color={index === active ? color : undefined}
+                color={index === active ? seenColor : undefined}
               />
             </Toolbar.Button>
           </Popover.Trigger>

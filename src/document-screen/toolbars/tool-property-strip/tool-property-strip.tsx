@@ -7,6 +7,7 @@ import { COLORED_PARTS } from '@/sync/style-edits'
 import { ColoredIcon } from '@/ui/icons/colored-icon'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { IconButton } from '@/ui/kit/button/icon-button'
+import { useSeenColor } from '@/ui/kit/seen-color'
 import { swatchBackground } from '@/ui/kit/swatches'
 import { translate } from '@/ui/messages/lookup'
 import { cx } from '@/ui/style/class-names'
@@ -66,6 +67,7 @@ const PARTS = {
 function PartPicture({ part }: { readonly part: ColoredPart }) {
   const value = useProperty(part, COLORED_PARTS[part].color)?.value
   const color = typeof value === 'string' ? value : undefined
+  const seenColor = useSeenColor(color)
   if (part === 'text') return <ColoredIcon icon={ICON_DEFINITIONS.text} width={12} color={color} />
   return (
     <span
@@ -74,7 +76,7 @@ function PartPicture({ part }: { readonly part: ColoredPart }) {
         'size-3.5 rounded-full shadow-[inset_0_0_0_1px_rgb(128_128_128/0.4)]',
         part === 'outline' && 'mask-[radial-gradient(circle,transparent_3px,black_4px)]',
       )}
-      style={{ background: swatchBackground(color) }}
+      style={{ background: swatchBackground(part === 'outline' && color ? seenColor : color) }}
     />
   )
 }
@@ -97,7 +99,7 @@ function Width({ tool, hasWidths }: StripProps) {
       {hasWidths && !letters && (
         <ThicknessPresets
           tool={tool}
-          color={typeof color === 'string' && isVisibleColor(color) ? color : 'currentColor'}
+          color={typeof color === 'string' && isVisibleColor(color) ? color : undefined}
           {...range}
         />
       )}
@@ -162,7 +164,8 @@ export function ToolPropertyStrip({ tool, hasWidths }: StripProps) {
     )
   }
   if (tool.name === 'signature') return <SignatureStrip tool={tool} hasColors={hasWidths} />
-  if (!part) return null
+  // Calibrating draws a line that doesn't stay.
+  if (!part || tool.isForAnnotation === false) return null
   return (
     <PropertySourceProvider value={source}>
       {parts.length > 1 && (
