@@ -7,7 +7,7 @@ import type { HeaderPlace } from '@/sharing/header/header'
 import { cx } from '@/ui/style/class-names'
 
 export const Header = lazyPart(async () => (await import('@/sharing/header/header')).Header)
-const CollapseButton = lazyPart(async () => (await import('@/sharing/header/collapse-button')).CollapseButton)
+const CollapseButton = lazyPart(async () => (await import('@/sharing/header/collapse-button')).CollapseButton, Infinity)
 
 interface AppHeaderProps {
   readonly place: HeaderPlace

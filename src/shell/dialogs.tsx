@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { lazyPart, loadPart } from '@/core/async/load-part'
+import { useWayBack } from '@/core/navigation/browser-history'
 import { HelpRoot } from '@/help/help-root'
 import { type AppDialogs as Dialogs, type IntegrationPage, setAppDialogs } from '@/ui/app-dialogs'
 import { DialogBoundary } from '@/ui/failures/error-boundary'
@@ -24,6 +25,10 @@ type Shared = Parameters<Dialogs['openShareModal']>
 export function AppDialogs() {
   const [shared, setShared] = useState<Shared>()
   const [pages, setPages] = useState<readonly IntegrationPage[]>([])
+  useWayBack(() => {
+    setShared(undefined)
+    setPages([])
+  })
   const closePage = (id: string) => setPages((open) => open.filter(({ dialogId }) => dialogId !== id))
   const openPage = (page: IntegrationPage) =>
     setPages((open) => [...open.filter(({ dialogId }) => dialogId !== page.dialogId), page])

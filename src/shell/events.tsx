@@ -5,7 +5,7 @@ import { getPersistor, useStoreSelector } from '@/core/store/access'
 import { getDocumentEntries } from '@/documents/store/documents-slice'
 import { getFileUploads, hasActiveUploads } from '@/services/uploads'
 
-const EventsTray = lazyPart(async () => (await import('@/sharing/uploads-tray/events-tray')).EventsTray)
+const EventsTray = lazyPart(async () => (await import('@/sharing/uploads-tray/events-tray')).EventsTray, Infinity)
 
 /** The tray comes with the first that there is to tell. */
 export function Events({ documentId }: { readonly documentId: string | undefined }) {

@@ -10,6 +10,7 @@ import { getPersistor } from '@/core/store/access'
 import { followBreakpoint } from '@/core/store/ui-state'
 import { wordsOf } from '@/core/values/text'
 import { bringBackLostDocuments } from '@/documents/operations/lost-documents'
+import { installConsoleTaps } from '@/help/developer-settings/console-taps'
 import { installResetHooks } from '@/help/developer-settings/reset-app'
 import { App } from './app'
 import { Header } from './app-header'
@@ -37,6 +38,7 @@ export async function start(root: HTMLElement, screens: readonly ScreenRow[]): P
       .then(({ startErrorLogging }) => startErrorLogging())
       .catch((failure) => console.warn('Errors are not logged', failure))
   installResetHooks()
+  installConsoleTaps()
   initWebViewBridge()
   const greeted = isWebViewHost() ? greetDesktopHost() : undefined
   if (appPlatform() === 'phone')

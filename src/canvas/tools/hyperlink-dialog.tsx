@@ -7,15 +7,11 @@ import { getPageAtIndex } from '@/documents/store/pages-slice'
 import { Dialog } from '@/ui/kit/dialog/dialog'
 import { DialogButtons, MAIN_BUTTON } from '@/ui/kit/dialog/dialog-buttons'
 import { useAppForm } from '@/ui/kit/form/app-form'
-import { FormRoot } from '@/ui/kit/form/fields'
+import { FormRoot, LabelTitle } from '@/ui/kit/form/fields'
 import { fieldValidators, validateRequired } from '@/ui/kit/form/validators'
-import { RadioGroup } from '@/ui/kit/radio-group/radio-group'
 import { messageText } from '@/ui/messages/lookup'
+import { type LinkType, LinkTypeChoice } from './link-type-choice'
 import { PageNumberInput, validatePageNumber } from './page-number-input'
-
-type LinkType = 'website' | 'page' | 'area'
-
-const TYPES: readonly LinkType[] = ['website', 'page', 'area']
 
 const validateAddress = (text: string) => (parseWebAddress(text) ? undefined : 'Invalid URL')
 
@@ -45,18 +41,10 @@ function HyperlinkForm({ pageKey, pageCount, currentPage, onClose, onSubmit, onS
     <form.AppForm>
       <FormRoot className="flex flex-col gap-4 p-5" onSubmit={() => form.handleSubmit()}>
         <Dialog.Title className="text-lg">{messageText('canvas.hyperlink.add.form.title')}</Dialog.Title>
-        <RadioGroup.Root
-          size="sm"
-          aria-label="Link to"
-          value={type}
-          onValueChange={(next) => setType(next as LinkType)}
-        >
-          {TYPES.map((name) => (
-            <RadioGroup.Item key={name} value={name}>
-              {messageText(`canvas.hyperlink.type.${name}`)}
-            </RadioGroup.Item>
-          ))}
-        </RadioGroup.Root>
+        <div className="flex flex-col gap-1.5">
+          <LabelTitle>{messageText('canvas.hyperlink.form.label.linkTo')}</LabelTitle>
+          <LinkTypeChoice size="sm" value={type} onChange={setType} />
+        </div>
         {type === 'website' ? (
           <form.AppField
             name="location"

@@ -1,9 +1,18 @@
 import { type ComponentType, createElement, lazy, useEffect, useState } from 'react'
 import { retry } from './calls'
 
+const ATTEMPTS = 4
+
 /** For parts that are fetched while the page is open: a moment without a network must not cost the whole page. */
-export const loadPart = <Part>(load: () => Promise<Part>, attempts = 4): Promise<Part> =>
-  retry(load, { attempts, timeout: 250, backoffMultiplier: 2, maxTimeout: 10_000 })
+export const loadPart = <Part>(load: () => Promise<Part>, attempts = ATTEMPTS): Promise<Part> =>
+  retry(load, {
+    attempts,
+    timeout: 250,
+    backoffMultiplier: 2,
+    maxTimeout: 10_000,
+    // Who tries without end would wait for ever for what a new release has replaced.
+    beforeRetry: (attempt) => void (attempt > ATTEMPTS && reloadOldRelease()),
+  })
 
 /** React keeps a failure for good. Each of these makes it ask anew. */
 const failed = new Set<() => void>()
@@ -65,13 +74,30 @@ export function useFetchedLater(fetchParts: () => readonly Promise<unknown>[]): 
   }, [fetchParts])
 }
 
-/** A new release has other files: those of the page that is open are gone from the server. */
-export async function isReleaseReplaced(): Promise<boolean> {
-  const script = document.querySelector('script[type="module"][src]')?.getAttribute('src')
-  const page = await fetch('/', { cache: 'no-store' }).then(
+/** A connection can fall silent without ending. */
+const PATIENCE_MS = 10_000
+
+/** Nothing while the server can't be reached */
+const fetchPage = (): Promise<string | undefined> =>
+  fetch('/', { cache: 'no-store', signal: AbortSignal.timeout(PATIENCE_MS) }).then(
     (response) => (response.ok ? response.text() : undefined),
     () => undefined,
   )
+
+const ASK_EVERY_MS = 2000
+
+/** Browsers don't notice every lost connection, nor that one is back. */
+export function untilPartsCanBeFetched(signal: AbortSignal): Promise<void> {
+  const ask = async () => {
+    if (!(await fetchPage())) throw new Error('The server can’t be reached')
+  }
+  return retry(ask, { attempts: Infinity, timeout: ASK_EVERY_MS, signal })
+}
+
+/** A new release has other files: those of the page that is open are gone from the server. */
+export async function isReleaseReplaced(): Promise<boolean> {
+  const script = document.querySelector('script[type="module"][src]')?.getAttribute('src')
+  const page = await fetchPage()
   return Boolean(script && page) && !page?.includes(script ?? '')
 }
 

@@ -1,4 +1,12 @@
-import { type ReactNode, useCallback, useLayoutEffect, useReducer, useSyncExternalStore } from 'react'
+import {
+  type ReactNode,
+  useCallback,
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
+  useReducer,
+  useSyncExternalStore,
+} from 'react'
 import {
   UNSAFE_createBrowserHistory as createBrowserHistory,
   type Location,
@@ -95,6 +103,19 @@ export function HistoryRouter({ children }: { children?: ReactNode }) {
       {children}
     </Router>
   )
+}
+
+/** Calls back when the user has gone back or forward to another screen. */
+export function useWayBack(onLeave: () => void): void {
+  const leave = useEffectEvent(onLeave)
+  useEffect(() => {
+    const history = getHistory()
+    let { pathname } = history.location
+    return history.listen((location, action) => {
+      if (action === 'POP' && location.pathname !== pathname) leave()
+      pathname = location.pathname
+    })
+  }, [])
 }
 
 export function resolveLocation(target: LocationTarget): PageLocation {

@@ -79,7 +79,7 @@ function OpenTagsForm({ document, button }: MenuProps & { readonly button: React
   )
 }
 
-const TAG = 'h-5 shrink-0 rounded-full px-2 text-2xs leading-5 font-semibold text-fore-200'
+const TAG = 'h-5 max-w-32 rounded-full px-2 text-2xs leading-5 font-semibold text-fore-200'
 
 /** On a chosen line, a tag is a lighter place in it. */
 const TAG_PILL = `${TAG} bg-back-300 group-data-selected/entry:bg-back-100/80 dark:group-data-selected/entry:bg-white/15 dark:group-data-selected/entry:text-white`
@@ -92,16 +92,17 @@ const BESIDE_NAME = 17
 export function DocumentTags({ document }: MenuProps) {
   const room = useTagsRoom()
   const { tags = [] } = document
-  const shown = useMemo(() => fitTags(tags, room), [tags, room])
+  // The first one shrinks to what there is.
+  const shown = useMemo(() => Math.max(1, fitTags(tags, room)), [tags, room])
   const hidden = tags.length - shown
   return (
     <TagsButton document={document} className="flex max-w-full cursor-pointer gap-1 rounded-full">
       {tags.slice(0, shown).map((tag) => (
-        <span key={tag} className={TAG_PILL}>
+        <span key={tag} className={`${TAG_PILL} truncate`}>
           {tag}
         </span>
       ))}
-      {hidden > 0 && <span className={TAG_PILL}>+{hidden}</span>}
+      {hidden > 0 && <span className={`${TAG_PILL} shrink-0`}>+{hidden}</span>}
       {tags.length === 0 && (
         <span className={`${TAG} flex items-center gap-1.5 font-medium opacity-0 group-hover/entry:opacity-100`}>
           <QlIcon icon={ICON_DEFINITIONS.tag} width={11} />

@@ -7,6 +7,8 @@ export const useTagsRoom = (): number => use(TagsRoom)
 /** Around the words of a tag, and behind each */
 const AROUND = 16
 const GAP = 4
+/** So wide a tag is cut off: it would hide all others. */
+const WIDEST = 128
 /** For how many more there are */
 const REMAINDER = 40
 
@@ -18,7 +20,7 @@ function widthOf(tag: string): number {
   if (width === undefined) {
     context ??= document.createElement('canvas').getContext('2d')
     if (context) context.font = `600 11px ${getComputedStyle(document.body).fontFamily}`
-    width = (context?.measureText(tag).width ?? 0) + AROUND
+    width = Math.min(WIDEST, (context?.measureText(tag).width ?? 0) + AROUND)
     widths.set(tag, width)
   }
   return width

@@ -1,17 +1,17 @@
 import { type ReactNode, useEffect, useRef } from 'react'
 import { getIsCurrentUserAnonymous } from '@/account/profile'
 import { useStoreSelector } from '@/core/store/access'
-import { truncateList } from '@/core/values/lists'
 import { getAllTags, selectDocumentFilterAction, selectMatchingCount } from '@/documents/store/document-filters'
 import { type DocumentsFilter, hasFilter, tagFilter } from '@/documents/store/filter-kinds'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
+import { ResponsiveList } from '@/ui/kit/list/responsive-list'
 import { Popover } from '@/ui/kit/popover'
 import { cx } from '@/ui/style/class-names'
 import { PLACE_FILTERS, TRASH_FILTER, useSourceFilters } from './filter-presets'
 
-/** The others are in a menu. */
-const MOST_TAGS = 8
+/** Pixels for the chip of the tags that don't fit */
+const REMAINDER = 80
 
 const chipLook = (isActive: boolean) =>
   cx(
@@ -31,7 +31,9 @@ function FilterChip({ filter, label, icon, isActive, onFilterChange }: ChipProps
   const count = useStoreSelector(selectMatchingCount(filter))
   const chip = useRef<HTMLButtonElement>(null)
   useEffect(() => {
-    if (isActive) chip.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+    // A tag that didn't fit is drawn all the same.
+    if (isActive && chip.current?.checkVisibility({ visibilityProperty: true }))
+      chip.current.scrollIntoView({ block: 'nearest', inline: 'nearest' })
   }, [isActive])
   return (
     <button
@@ -62,8 +64,6 @@ export function DocumentsFilters({ filters, onFilterChange }: DocumentsFiltersPr
   const tags = useStoreSelector(getAllTags)
   const isAnonymous = useStoreSelector(getIsCurrentUserAnonymous)
   const sourceFilters = useSourceFilters()
-  const [shown, hiddenCount] = truncateList(tags, MOST_TAGS)
-  const hidden = tags.slice(shown.length)
   const common = (filter: DocumentsFilter) => ({ filter, isActive: hasFilter(filter)(filters), onFilterChange })
   const presets = [...PLACE_FILTERS, ...(isAnonymous ? [] : [TRASH_FILTER]), ...sourceFilters]
   const tagChip = (tag: string) => <FilterChip key={tag} {...common(tagFilter(tag))} label={tag} icon={TAG_ICON} />
@@ -72,20 +72,28 @@ export function DocumentsFilters({ filters, onFilterChange }: DocumentsFiltersPr
       {presets.map(({ filter, label, short, icon }) => (
         <FilterChip key={label} {...common(filter)} label={short ?? label} icon={short ? undefined : icon} />
       ))}
-      {shown.map(tagChip)}
-      {hiddenCount > 0 && (
-        <Popover.Root>
-          <Popover.Trigger className={chipLook(hidden.some((tag) => hasFilter(tagFilter(tag))(filters)))}>
-            {TAG_ICON}+ {hiddenCount}
-          </Popover.Trigger>
-          <Popover.Content className="max-w-80 p-3" aria-label="Tags">
-            <h2 className="mb-2 flex items-center gap-1.5 font-semibold text-sm">
-              {TAG_ICON}
-              {hiddenCount} Tags
-            </h2>
-            <div className="flex flex-wrap gap-1.5">{hidden.map(tagChip)}</div>
-          </Popover.Content>
-        </Popover.Root>
+      {tags.length > 0 && (
+        <ResponsiveList
+          items={tags}
+          intersectPadding={REMAINDER}
+          // No wider than the screen
+          className="-mr-20 max-w-full shrink-0 pr-20"
+          renderItem={(tag) => <div className="pr-1.5">{tagChip(tag)}</div>}
+          renderRemainder={(hidden) => (
+            <Popover.Root>
+              <Popover.Trigger className={chipLook(hidden.some((tag) => hasFilter(tagFilter(tag))(filters)))}>
+                {TAG_ICON}+ {hidden.length}
+              </Popover.Trigger>
+              <Popover.Content className="max-w-80 p-3" aria-label="Tags">
+                <h2 className="mb-2 flex items-center gap-1.5 font-semibold text-sm">
+                  {TAG_ICON}
+                  {hidden.length} Tags
+                </h2>
+                <div className="flex flex-wrap gap-1.5">{hidden.map(tagChip)}</div>
+              </Popover.Content>
+            </Popover.Root>
+          )}
+        />
       )}
     </nav>
   )

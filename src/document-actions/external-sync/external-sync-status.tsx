@@ -16,7 +16,7 @@ import { Popover } from '@/ui/kit/popover'
 import { RadioGroup } from '@/ui/kit/radio-group/radio-group'
 import { translate } from '@/ui/messages/lookup'
 import { cx } from '@/ui/style/class-names'
-import { messageError, messageSuccess } from '@/ui/toasts/toasts-slice'
+import { forgetMessage, messageError, messageSuccess } from '@/ui/toasts/toasts-slice'
 import { DateFromNow } from '../details/dates'
 import {
   FREQUENCY_UNITS,
@@ -45,7 +45,8 @@ interface SyncSettingsProps {
   readonly driveKey: DriveKey
 }
 
-const TOO_LOW = 'INVALID_SYNC_MESSAGE_ID'
+/** What was set last replaces what was refused before. */
+const ABOUT = { messageId: 'sync frequency' }
 
 /** How often the document goes back to its drive; kept when the popover closes, or Enter is pressed. */
 function SyncSettings({ document: { id, fileSource, isUploading, isSyncing }, driveKey }: SyncSettingsProps) {
@@ -71,20 +72,21 @@ function SyncSettings({ document: { id, fileSource, isUploading, isSyncing }, dr
   async function saveFrequency(): Promise<boolean> {
     if (!Number.isInteger(seconds) || isSyncFrequencyTooLow(seconds)) {
       const reason = `Sync frequency must be at least ${MIN_SYNC_FREQUENCY} seconds, your changes were not saved`
-      messageError(reason, { messageId: TOO_LOW })
+      messageError(reason, ABOUT)
       setText(String(start.value))
       setUnit(start.unit)
       return false
     }
+    forgetMessage(ABOUT.messageId)
     if (seconds === kept) return true
     if (!(await change({ syncFrequency: String(seconds) }))) return false
-    messageSuccess(`Sync frequency updated to ${text} ${unit}`)
+    messageSuccess(`Sync frequency updated to ${text} ${unit}`, ABOUT)
     return true
   }
   async function makeDefault() {
     if (!(await saveFrequency())) return
     dispatch(setUserSettingAction(settingKey, seconds))
-    messageSuccess(`${getFileSourceInfo(fileSource).name} sync frequency updated to ${text} ${unit}`)
+    messageSuccess(`${getFileSourceInfo(fileSource).name} sync frequency updated to ${text} ${unit}`, ABOUT)
   }
 
   return (

@@ -54,7 +54,7 @@ function useWindowTitle({ documentId }: DocumentKey): void {
 }
 
 /** Nobody else is there before the document is. */
-const LiveSession = lazyPart(async () => (await import('@/canvas/live/live-session')).LiveSession)
+const LiveSession = lazyPart(async () => (await import('@/canvas/live/live-session')).LiveSession, Infinity)
 
 /** What was looked for in one document would hide the markups of another. */
 function useOwnMarkupFilters({ documentId }: DocumentKey): void {

@@ -21,12 +21,16 @@ import { UndoRedo } from '../view-settings/page-controls/undo-redo'
 import { ViewerControls } from '../view-settings/utility-bar/viewer-controls'
 import { FloatingGrid, FloatingSlot } from './floating-grid'
 
-const FavoritesBar = lazyPart(async () => (await import('../toolbars/toolbar-dock/favorites-bar')).FavoritesBar)
+const FavoritesBar = lazyPart(
+  async () => (await import('../toolbars/toolbar-dock/favorites-bar')).FavoritesBar,
+  Infinity,
+)
 const fetchFavorites = () => [FavoritesBar.load()]
 
-const FollowFrame = lazyPart(async () => (await import('@/canvas/live/following/follow-frame')).FollowFrame)
+const FollowFrame = lazyPart(async () => (await import('@/canvas/live/following/follow-frame')).FollowFrame, Infinity)
 const PresenterAlerts = lazyPart(
   async () => (await import('@/sharing/collaboration/presenter-alerts/presenter-alerts')).PresenterAlerts,
+  Infinity,
 )
 
 interface PartProps {

@@ -63,7 +63,8 @@ export function LibraryState({ isEmpty }: { readonly isEmpty: boolean }) {
   const offline = status === 'offline' && (
     <p className="shrink-0 px-4 py-2 text-center text-fore-200 text-xs">{translate('canvas.markupLibrary.offline')}</p>
   )
-  if (!isEmpty) return offline
+  // Nobody knows what the server has.
+  if (!isEmpty || (isLibraryEmpty && offline)) return offline
   if (isLibraryEmpty && status === 'inProgress')
     return (
       <div className="flex flex-1 items-center justify-center">

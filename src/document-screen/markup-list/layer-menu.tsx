@@ -1,14 +1,12 @@
-import { useMemo } from 'react'
-import { useStoreSelector } from '@/core/store/access'
 import type { DocumentKey } from '@/core/values/document-keys'
-import { getLayersOfDocument, layerIdOf } from '@/documents/store/layers'
+import { layerIdOf } from '@/documents/store/layers'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'
 import { DropdownMenu } from '@/ui/kit/menu'
 import { LayerMenuItems } from '../layers/dialogs/layer-menu-items'
 import { NewLayerItem } from '../layers/dialogs/new-layer-item'
-import { groupLayers, layerGroupSections } from '../layers/layer-model/layer-groups'
+import { useLayerChoices } from '../layers/layer-model/layer-choices'
 import { EDIT_BUTTON } from './inline-editors'
 import type { MarkupRow } from './markup-rows'
 
@@ -19,8 +17,7 @@ interface LayerMenuProps {
 }
 
 function Items({ row, documentKey, onSelect }: LayerMenuProps) {
-  const layers = useStoreSelector(getLayersOfDocument(documentKey.documentId))
-  const sections = useMemo(() => layerGroupSections(groupLayers(layers)), [layers])
+  const sections = useLayerChoices(documentKey.documentId, [row.annotation])
   return (
     <>
       <LayerMenuItems sections={sections} currentLayerId={layerIdOf(row.annotation)} onSelect={onSelect} />

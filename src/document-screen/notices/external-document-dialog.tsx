@@ -158,7 +158,10 @@ export function ExternalDocumentDialog({ documentId }: { readonly documentId: st
         <div className="flex items-start gap-3 pr-8">
           {Logo && <Logo width={isAccount ? 52 : 28} className="shrink-0" />}
           <div>
-            <p className="text-xs font-semibold text-fore-200">{translate('document.external.actionRequired.tag')}</p>
+            {/* The title of this one says so itself. */}
+            {situation.text !== 'readonly' && (
+              <p className="text-xs font-semibold text-fore-200">{translate('document.external.actionRequired.tag')}</p>
+            )}
             <Dialog.Title className="text-lg">{say(`${situation.text}.title`)}</Dialog.Title>
             <Dialog.Description className="mt-1 text-sm text-fore-200">
               {say(`${situation.text}.description`)}

@@ -10,7 +10,7 @@ import { type DocumentRecord, isCloudDocument, isDocumentDeleted } from '@/docum
 import { getDocumentById, removeDocument } from '@/documents/store/documents-slice'
 import { getDocumentPageIds } from '@/documents/store/pages-slice'
 import { isDataOffloaded } from '@/documents/worker/open-documents'
-import { OpenFailure } from '@/documents/worker/open-failure'
+import { isFileUnreadable, OpenFailure } from '@/documents/worker/open-failure'
 import { DocumentPage } from '../frame/document-page'
 import { type DocumentCheck, useDocumentCheck } from './cloud-check'
 import { DocumentErrorScreen, type DocumentErrorType } from './document-error'
@@ -20,17 +20,14 @@ import { useLiveDocument } from './live-document'
 import { whenServerIsBack } from './lost-connection'
 import { useUploadAfterSignIn } from './upload-after-sign-in'
 
-/** Of no use to anybody, however often they are tried. */
-const UNREADABLE: readonly DocumentErrorType[] = ['emptyFile', 'notPDF', 'invalidPDF', 'passwordRequired']
-
 /**
  * An unreadable file that was never shown is no document: it must be neither in a list nor on the disk. Whatever else went
  * wrong, the file may be good, and hold the user's markups.
  */
-function forgetUnread({ id, isCloud }: DocumentRecord, reason: DocumentErrorType): void {
+function forgetUnread({ id, isCloud }: DocumentRecord, reason: unknown): void {
   const state = getState()
   const wasShown = getDocumentPageIds(id)(state).length > 0 || isDataOffloaded({ documentId: id })(state)
-  if (isCloud || wasShown || !UNREADABLE.includes(reason)) return
+  if (isCloud || wasShown || !isFileUnreadable(reason)) return
   removeDocument(id)
   dispatch(discardDocumentData(id)).catch((failure) => console.error('Deleting an unreadable file failed', failure))
 }
@@ -97,7 +94,7 @@ function OpenDocument({ documentId }: { readonly documentId: string }) {
     const document = getDocumentById(documentId)(getState())
     // It may fail again while it is being forgotten.
     setFailed((last) => ({ type, name: document?.title ?? last?.name }))
-    if (document) forgetUnread(document, type)
+    if (document) forgetUnread(document, reason)
   }
   if (check === 'migrating') return <DocumentMigratingScreen documentId={documentId} name={name} />
   if (isRevoked) return <DocumentAccessRevokedScreen documentId={documentId} name={name} />

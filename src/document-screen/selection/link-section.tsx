@@ -2,6 +2,7 @@ import { useMemo, useState } from 'react'
 import type { AnnotationRecord } from '@/annotations/records'
 import { setCurrentTool } from '@/canvas/toolbox/current-tool'
 import { setLinkAreaChoice } from '@/canvas/toolbox/link-area-choice'
+import { type LinkType, LinkTypeChoice } from '@/canvas/tools/link-type-choice'
 import { useCurrentPageIndex } from '@/canvas/viewport/current-page'
 import { useViewport } from '@/canvas/viewport/viewport-context'
 import { dispatch, getState } from '@/core/store/access'
@@ -22,15 +23,11 @@ import { Button } from '@/ui/kit/button/button'
 import { Input, type InputProps } from '@/ui/kit/input/input'
 import { useTypedText } from '@/ui/kit/input/typed-text'
 import { Field } from '@/ui/kit/property-panel'
-import { RadioGroup } from '@/ui/kit/radio-group/radio-group'
 import { messageText, translate } from '@/ui/messages/lookup'
 import { messageSuccess } from '@/ui/toasts/toasts-slice'
 import { HyperlinkPanel } from '../tool-properties/hyperlink-panel'
 import { usePropertySource } from '../tool-properties/property-source'
 import { useSelectionData } from './selection-data'
-
-type LinkType = 'website' | 'page' | 'area'
-const TYPES: readonly LinkType[] = ['website', 'page', 'area']
 
 interface TextFieldProps extends Omit<InputProps, 'value'> {
   readonly value: string
@@ -178,18 +175,7 @@ function LinkDestination({ link, pageKey, documentKey }: LinkProps) {
   return (
     <>
       <Field label={messageText('canvas.hyperlink.form.label.linkTo')}>
-        <RadioGroup.Root
-          size="xs"
-          aria-label={messageText('canvas.hyperlink.form.label.linkTo')}
-          value={type}
-          onValueChange={(next) => choose(next as LinkType)}
-        >
-          {TYPES.map((name) => (
-            <RadioGroup.Item key={name} value={name}>
-              {messageText(`canvas.hyperlink.type.${name}`)}
-            </RadioGroup.Item>
-          ))}
-        </RadioGroup.Root>
+        <LinkTypeChoice size="xs" value={type} onChange={choose} />
       </Field>
       {type === 'website' ? (
         <AddressField value={wrongAddress ?? address} isWrong={wrongAddress !== null} onCommit={writeAddress} />

@@ -26,7 +26,7 @@ import { SelectionMenuItems } from './selection-menu-items'
 import { BAR_SECTIONS, type BarSection } from './selection-sections'
 import { SubjectEditor } from './subject-menu'
 
-const ReuseButton = lazyPart(async () => (await import('./reuse-button')).ReuseButton)
+const ReuseButton = lazyPart(async () => (await import('./reuse-button')).ReuseButton, Infinity)
 
 function SectionItem({ section }: { readonly section: BarSection }) {
   const { data, properties } = useSelectionData()

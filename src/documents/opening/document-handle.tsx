@@ -135,7 +135,9 @@ function createDocumentHandle({ documentKey, resourceId, isDataHeld }: CreationO
         const message = `pdfDataManager: ${failure.type} ${failure.cause}`
         throw new UnexpectedError(message).withCause(failure.cause).withData(context)
       }
-      throw new CancelledError('CANCELLED_pdfDataManager', 'error handled by documentHandle.errorHandler')
+      throw new CancelledError('CANCELLED_pdfDataManager', 'error handled by documentHandle.errorHandler').withCause(
+        failure,
+      )
     }
   }
 

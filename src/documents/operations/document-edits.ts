@@ -17,7 +17,7 @@ import {
   setDocumentTags,
 } from '@/services/document-requests'
 import { forgetFiltersOfTags } from '../store/document-filters'
-import { type DocumentRecord, isCloudDocument, mapRole } from '../store/document-records'
+import { type DocumentRecord, isCloudDocument, mapRole, sortTags } from '../store/document-records'
 import {
   changeDocument,
   changeDocuments,
@@ -63,7 +63,7 @@ export async function updateDocumentTagsAction(
   )
   const changed = documentIds.filter((id) => !failures.has(id))
   const tagsOf = (id: string) =>
-    uniqueValues([...added, ...(findDocument(id)?.tags ?? [])]).filter((tag) => !removed.includes(tag))
+    sortTags(uniqueValues([...added, ...(findDocument(id)?.tags ?? [])]).filter((tag) => !removed.includes(tag)))
   changeDocuments(Object.fromEntries(changed.map((id) => [id, { tags: tagsOf(id) }])))
   forgetFiltersOfTags(removed)
   return failures

@@ -232,6 +232,7 @@ function ownerNameOf({ users, ownerId, ownerFirstName, ownerLastName }: Document
 
 // "a9" comes before "a10".
 const byText = new Intl.Collator(undefined, { numeric: true }).compare
+export const sortTags = (tags: readonly string[]): readonly string[] => tags.toSorted(byText)
 
 /** Fields that the server leaves empty are absent from the record, so that "has a value" is one question. */
 export const documentFromApi =
@@ -260,7 +261,7 @@ export const documentFromApi =
       usersSample: activeUsers.byId,
       userSampleIds: activeUsers.ids,
       shareLinks: shareLinksFromApi(document.shareLinks),
-      tags: (document.tags ?? []).toSorted(byText),
+      tags: sortTags(document.tags ?? []),
       fileSize: document.fileSize,
       pageCount: document.pageCount,
       thumbnail: document.thumbnail,

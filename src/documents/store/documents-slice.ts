@@ -225,7 +225,7 @@ const takeList = defineSliceAction(
     }
     for (const document of Object.values(state.entries)) {
       if (isLocallyDeleted(document)) keep(without(document, 'locallyDeletedAt'))
-      else if (!isCloudDocument(document) || isDocumentDeleted(document)) keep(document)
+      else if (!isCloudDocument(document) || isDocumentDeleted(document) || document.accessRevoked) keep(document)
     }
     for (const document of fetched) {
       const stored = state.entries[document.id]

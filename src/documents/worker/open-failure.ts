@@ -1,4 +1,4 @@
-import { isPassingFailure } from '@/core/errors'
+import { errorCauseChain, isPassingFailure } from '@/core/errors'
 import type { PdfOpenFailure } from '@/engine/errors'
 
 /** "invalidPDF" is a damaged one. Each has its sentence among the messages: "document.error.<type>.description". */
@@ -12,6 +12,9 @@ const ENGINE_REASONS = new Map<unknown, OpenFailureType>([
   ['not_pdf', 'notPDF'],
   ['invalid_pdf', 'invalidPDF'],
 ] satisfies [PdfOpenFailure, OpenFailureType][])
+
+/** Of no use to anybody, however often they are tried. */
+const UNREADABLE: readonly unknown[] = ['emptyFile', 'notPDF', 'invalidPDF', 'passwordRequired']
 
 /** Why a document can't be opened. */
 export class OpenFailure extends Error {
@@ -30,3 +33,7 @@ export function toOpenFailure(failure: unknown): OpenFailure {
   const reason = ENGINE_REASONS.get((failure as Partial<Error> | null)?.message)
   return new OpenFailure(reason ?? (isPassingFailure(failure) ? 'noConnection' : 'unknownIssue'), failure)
 }
+
+/** Whoever waited for the document may have got this as the cause of another failure. */
+export const isFileUnreadable = (failure: unknown): boolean =>
+  [...errorCauseChain(failure)].some((link) => UNREADABLE.includes(toOpenFailure(link).type))

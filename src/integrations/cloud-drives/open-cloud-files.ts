@@ -7,6 +7,7 @@ import { getDocumentAnnotations } from '@/documents/annotations/collection'
 import { deleteDocumentsAction } from '@/documents/operations/trash'
 import { type DocumentRecord, type FileSource, isCloudDocument } from '@/documents/store/document-records'
 import { findDocument, getDocumentEntries } from '@/documents/store/documents-slice'
+import { isFileUnreadable } from '@/documents/worker/open-failure'
 import { createLocalDocument, uploadDocumentToCloud } from '@/sync/local-documents'
 import { forgetMessage, messageError, pushMessage } from '@/ui/toasts/toasts-slice'
 import { type CloudFile, downloadCloudFile } from './cloud-files'
@@ -39,18 +40,19 @@ const findDocumentOf = ({ id }: CloudFile): DocumentRecord | undefined =>
 const hasMarkups = (documentId: string) =>
   Object.values(getDocumentAnnotations(getState(), { documentId }) ?? {}).some((page) => Object.keys(page).length > 0)
 
-/** The server takes no such file. It refuses in other words when it is busy, or somebody isn't signed in. */
-const isRefused = (failure: unknown) => hasStatus(failure, 400, 413, 415, 422)
+/** The file is to blame: the server refuses in other words when it is busy, or somebody isn't signed in. */
+const isUseless = (failure: unknown) => hasStatus(failure, 400, 413, 415, 422) || isFileUnreadable(failure)
 
 /** What was drawn since is worth more than a tidy list. */
 async function afterFailedUpload({ id, title }: DocumentRecord, failure: unknown): Promise<void> {
-  if (!isRefused(failure) || hasMarkups(id)) {
+  if (!isUseless(failure) || hasMarkups(id)) {
     const reason = `"${title}" is open, but could not be uploaded. Until it is, changes stay on this device.`
     messageError(reason, { messageId: NOT_OPENED })
     return
   }
   await deleteDocumentsAction([id])
-  pushLocation('/')
+  // Somebody may have gone on to another document.
+  if (getHistory().location.pathname === documentRoute({ documentId: id })) pushLocation('/')
   const reason = `The file "${title}" is invalid or not supported. Please choose another file.`
   messageError(reason, { messageId: NOT_OPENED, timeout: 'none' })
 }

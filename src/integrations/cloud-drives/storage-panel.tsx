@@ -61,18 +61,28 @@ const GuestPanel = ({ drives }: { readonly drives: readonly Drive[] }) => (
   </div>
 )
 
-interface DrivesProps {
-  readonly drives: readonly Drive[]
+interface CloudStorageProps {
   readonly onDone: () => void
+  /** Files of a drive are kept in the cloud: whoever uploads nothing can't use them. */
+  readonly inert: boolean
 }
 
-function Drives({ drives, onDone }: DrivesProps) {
+interface DrivesProps extends CloudStorageProps {
+  readonly drives: readonly Drive[]
+}
+
+function Drives({ drives, inert, onDone }: DrivesProps) {
   const remembered = useStoreSelector(selectUserLocalSetting('defaultIntegration'))
   const shown = drives.find(({ key }) => key === remembered) ?? drives[0]
   if (!shown) return null
   return (
     <>
-      <div role="tablist" aria-label="Drives" className="flex flex-wrap gap-1">
+      <div
+        role="tablist"
+        aria-label="Drives"
+        inert={inert}
+        className={cx('flex flex-wrap gap-1', inert && 'opacity-40 grayscale')}
+      >
         {drives.map(({ key, name, logo }) => (
           <IconButton
             key={key}
@@ -87,18 +97,19 @@ function Drives({ drives, onDone }: DrivesProps) {
           </IconButton>
         ))}
       </div>
-      <div className="flex flex-col gap-1 pt-2">
-        <p className="px-2 text-xs font-semibold">{shown.name}</p>
-        {shown.showAccounts(onDone)}
+      <div className="relative pt-2">
+        <div className={cx('flex flex-col gap-1', inert && 'invisible')}>
+          <p className="px-2 text-xs font-semibold">{shown.name}</p>
+          {shown.showAccounts(onDone)}
+        </div>
+        {inert && (
+          <p className="absolute inset-0 flex items-center justify-center text-center text-sm font-semibold">
+            Available with auto-upload enabled
+          </p>
+        )}
       </div>
     </>
   )
-}
-
-interface CloudStorageProps {
-  readonly onDone: () => void
-  /** Files of a drive are kept in the cloud: whoever uploads nothing can't use them. */
-  readonly inert: boolean
 }
 
 /** Opens files of the user's drives. Nothing where none is set up. */
@@ -112,20 +123,7 @@ export function CloudStorage({ inert, onDone }: CloudStorageProps) {
         <QlIcon icon={ICON_DEFINITIONS.cloudExternal} width={22} className="text-ink-400 dark:text-ink-300" />
         {translate('submenu.section.open.3rdParty.title')}
       </p>
-      {isGuest ? (
-        <GuestPanel drives={drives} />
-      ) : (
-        <div className="relative">
-          <div inert={inert} className={cx(inert && 'opacity-40 grayscale')}>
-            <Drives drives={drives} onDone={onDone} />
-          </div>
-          {inert && (
-            <p className="absolute inset-0 flex items-center justify-center text-center text-sm font-semibold">
-              Available with auto-upload enabled
-            </p>
-          )}
-        </div>
-      )}
+      {isGuest ? <GuestPanel drives={drives} /> : <Drives drives={drives} inert={inert} onDone={onDone} />}
     </div>
   )
 }

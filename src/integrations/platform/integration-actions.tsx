@@ -3,11 +3,12 @@ import { queryClient } from '@/core/async/query-client'
 import { useStoreSelector } from '@/core/store/access'
 import { getCurrentUserId } from '@/core/user/current-user'
 import { type DocumentRecord, isCloudDocument } from '@/documents/store/document-records'
+import { Submenu } from '@/ui/commands/command-menu'
 import { Loading } from '@/ui/kit/loading'
 import { DropdownMenu } from '@/ui/kit/menu'
 import { cx } from '@/ui/style/class-names'
 import { executeAction } from './actions'
-import { IntegrationIcon } from './integration-icon'
+import { IntegrationIcon, IntegrationLogoIcon } from './integration-icon'
 import { documentPayload, type IntegrationEntry } from './manifests'
 import { type IntegrationEntries, useIntegrationEntries } from './queries'
 
@@ -52,11 +53,18 @@ function ServiceItem({ component, integrationType, action, payload, whyNot }: In
 export const ServiceItems = ({ entries }: Pick<IntegrationEntries, 'entries'>) =>
   entries.map((entry) => <ServiceItem key={entry.component.label} {...entry} />)
 
-/** What all of them can do, below the document's own menu */
-export const IntegrationItems = ({ document }: { readonly document: DocumentRecord }) =>
-  useDocumentServices(document).map(({ manifest, entries }) => (
-    <div key={manifest.type}>
+/** What each of them can do, below the document's own menu */
+export function IntegrationItems({ document }: { readonly document: DocumentRecord }) {
+  const services = useDocumentServices(document)
+  if (services.length === 0) return null
+  return (
+    <>
       <DropdownMenu.Separator />
-      <ServiceItems entries={entries} />
-    </div>
-  ))
+      {services.map(({ manifest: { type, name = type }, entries }) => (
+        <Submenu key={type} label={name} logo={<IntegrationLogoIcon integrationType={type} alt="" width={15} />}>
+          <ServiceItems entries={entries} />
+        </Submenu>
+      ))}
+    </>
+  )
+}

@@ -9,6 +9,7 @@ import { UploadAction } from './upload-action'
 
 const ExternalSyncStatus = lazyPart(
   async () => (await import('@/document-actions/external-sync/external-sync-status')).ExternalSyncStatus,
+  Infinity,
 )
 
 /** What can be done with the open document: share it, or bring it where it can be shared; and how it agrees with a drive */

@@ -1,5 +1,5 @@
 import { isAnonymousUser } from '@/account/profile'
-import { isPassingFailure } from '@/core/errors'
+import { isConnectionFailure, isPassingFailure } from '@/core/errors'
 import { getState } from '@/core/store/access'
 import { getCurrentUser } from '@/core/user/current-user'
 import { userMarkupLibraryElementsPath, userMarkupLibraryIdsPath } from '@/services/endpoints'
@@ -153,7 +153,7 @@ export async function refreshPersonalLibrary(isForced = false): Promise<void> {
   } catch (failure) {
     const at = nowInSeconds()
     setFetch(
-      isPassingFailure(failure)
+      isConnectionFailure(failure)
         ? { status: 'offline', at }
         : { status: 'error', at, reason: markupApiErrorReason(failure) },
     )

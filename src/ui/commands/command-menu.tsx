@@ -125,6 +125,8 @@ function CommandItem<Context>({ command, context, hasPictures }: CommandItemProp
 interface SubmenuProps {
   readonly label: string
   readonly icon?: IconDefinition | undefined
+  /** In place of the icon, for what has a logo */
+  readonly logo?: ReactNode
   /** Why there is nothing to choose in it now */
   readonly whyNot?: string | undefined
   /** Its neighbours have icons: the names stand below each other. */
@@ -136,7 +138,7 @@ interface SubmenuProps {
  * An entry with entries of its own, for those that are no commands. A phone has no room beside the menu: there, they stand
  * in it.
  */
-export function Submenu({ label, icon, whyNot, hasPictures = true, children }: SubmenuProps) {
+export function Submenu({ label, icon, logo, whyNot, hasPictures = true, children }: SubmenuProps) {
   const hasRoomBeside = useBreakpoint('sm')
   if (whyNot) {
     return (
@@ -153,7 +155,10 @@ export function Submenu({ label, icon, whyNot, hasPictures = true, children }: S
   if (!hasRoomBeside) {
     return (
       <DropdownMenu.Group>
-        <DropdownMenu.Label className="px-2 pt-2 pb-1 text-2xs text-fore-200">{label}</DropdownMenu.Label>
+        <DropdownMenu.Label className="flex items-center gap-1.5 px-2 pt-2 pb-1 text-2xs text-fore-200">
+          {logo}
+          {label}
+        </DropdownMenu.Label>
         {children}
       </DropdownMenu.Group>
     )
@@ -161,7 +166,7 @@ export function Submenu({ label, icon, whyNot, hasPictures = true, children }: S
   return (
     <DropdownMenu.Sub>
       <DropdownMenu.MenuItem component={DropdownMenu.SubTrigger}>
-        {hasPictures && <Picture icon={icon} />}
+        {logo ?? (hasPictures && <Picture icon={icon} />)}
         <span className="flex-1">{label}</span>
         <QlIcon icon={ICON_DEFINITIONS.chevronRight} width={8} className="text-fore-200" />
       </DropdownMenu.MenuItem>

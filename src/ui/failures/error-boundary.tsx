@@ -1,5 +1,5 @@
 import { Component, type ComponentType, type ErrorInfo, type ReactNode, Suspense } from 'react'
-import { lazyPart, reloadOldRelease, requestFailedParts } from '@/core/async/load-part'
+import { lazyPart, reloadOldRelease, requestFailedParts, untilPartsCanBeFetched } from '@/core/async/load-part'
 import { isModuleImportError } from '@/core/async/network-failures'
 import { addBreadcrumb, reportBoundaryError, reportError } from '@/core/diagnostics/crash-reporting'
 import { UnexpectedError } from '@/core/errors'
@@ -63,6 +63,7 @@ interface BoundaryState {
 /** Catches what fails while its children are drawn, reports it and offers to try again. */
 export class ErrorBoundary extends Component<ErrorBoundaryProps, BoundaryState> {
   override state: BoundaryState = { hasFailed: false, isPartMissing: false }
+  readonly waiting = new AbortController()
 
   static getDerivedStateFromError(error: unknown): BoundaryState {
     return { hasFailed: true, isPartMissing: isPartMissing(error) }
@@ -70,7 +71,20 @@ export class ErrorBoundary extends Component<ErrorBoundaryProps, BoundaryState> 
 
   override componentDidCatch(error: unknown, { componentStack }: ErrorInfo) {
     handleBoundaryError(error, componentStack ?? '', this.props.from)
-    if (isPartMissing(error) && this.props.variant === undefined) void reloadOldRelease()
+    if (!isPartMissing(error)) return
+    if (this.props.variant === undefined) void reloadOldRelease()
+    void this.retryLater()
+  }
+
+  /** What was lost on its way comes by itself once the connection is back. */
+  async retryLater() {
+    const { signal } = this.waiting
+    await untilPartsCanBeFetched(signal).catch(() => undefined)
+    if (!signal.aborted && this.state.hasFailed) await this.resetError()
+  }
+
+  override componentWillUnmount() {
+    this.waiting.abort()
   }
 
   resetError = async () => {

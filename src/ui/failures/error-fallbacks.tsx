@@ -45,7 +45,7 @@ export function SmallFallback({
       <h1 className="mb-0 text-lg text-shade-800">Oops! An error occured.</h1>
       <p className="mb-4 text-sm font-normal text-shade-700">
         {isPartMissing
-          ? 'This part could not be fetched. Check your connection, then try again: your work is safe.'
+          ? 'This part could not be fetched. It comes by itself as soon as the connection is back: your work is safe.'
           : 'Our engineers are hard at work to fix this issue.'}
       </p>
       <Button size="sm" shape="pill" color="danger" variant="plain" onClick={resetError}>
@@ -70,9 +70,9 @@ export function FullFallback({ resetError, withoutRouter = false, isPartMissing 
     <div role="alert" className="light fixed inset-0 z-[99999] bg-white">
       <FailureView
         icon={<LogoWatermark />}
-        title="Oops! Something went wrong. We're so sorry."
+        title={isPartMissing ? 'This screen could not be fetched' : "Oops! Something went wrong. We're so sorry."}
         description={
-          isPartMissing && 'This screen could not be fetched. Check your connection, then try again: your work is safe.'
+          isPartMissing && 'It opens by itself as soon as the connection to the server is back: your work is safe.'
         }
       >
         {withoutRouter ? (

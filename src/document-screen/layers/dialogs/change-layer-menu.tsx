@@ -6,12 +6,12 @@ import type { PageKey } from '@/core/values/document-keys'
 import { groupedBy } from '@/core/values/lists'
 import { type AnnotationMap, getPageAnnotationMap } from '@/documents/annotations/collection'
 import { moveAnnotationsToLayerAction } from '@/documents/operations/layer-operations'
-import { getLayersOfDocument, layerIdOf } from '@/documents/store/layers'
+import { layerIdOf } from '@/documents/store/layers'
 import { runCommand } from '@/ui/commands/command'
 import { Submenu } from '@/ui/commands/command-menu'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { messageText } from '@/ui/messages/lookup'
-import { groupLayers, layerGroupSections } from '../layer-model/layer-groups'
+import { useLayerChoices } from '../layer-model/layer-choices'
 import { LayerMenuItems } from './layer-menu-items'
 import { NewLayerItem } from './new-layer-item'
 
@@ -47,9 +47,9 @@ interface ChangeLayerMenuProps {
 
 /** Moves markups of a page to another layer, or to a new one. */
 export function ChangeLayerMenu({ pageKey, ids }: ChangeLayerMenuProps) {
-  const layers = useStoreSelector(getLayersOfDocument(pageKey.documentId))
   const onPage = useStoreSelector((state) => getPageAnnotationMap(state, pageKey))
-  const sections = useMemo(() => layerGroupSections(groupLayers(layers)), [layers])
+  const markups = ids.flatMap((id) => onPage?.[id] ?? [])
+  const sections = useLayerChoices(pageKey.documentId, markups)
   const counts = useMemo(() => countByLayer(onPage, ids), [onPage, ids])
   const change = setLayer(pageKey, ids)
   return (

@@ -41,6 +41,10 @@ const Choice = ({ isChosen, isFaint = false, onClick, children }: ChoiceProps) =
   </Button>
 )
 
+const Footer = ({ children }: { readonly children: ReactNode }) => (
+  <div className="mt-1 flex justify-end border-t border-fore-500 pt-1">{children}</div>
+)
+
 function ListChoices({ name, rows }: { readonly name: ListFilter; readonly rows: readonly MarkupRow[] }) {
   const view = markupListView.useSelector((state) => state)
   const accepted = view.filters[name]
@@ -63,29 +67,43 @@ function ListChoices({ name, rows }: { readonly name: ListFilter; readonly rows:
           </Choice>
         ))}
       </div>
-      <div className="mt-1 flex justify-between border-t border-fore-500 pt-1">
-        <Button size="xs" disabled={accepted === null} onClick={() => void setColumnFilter(name, null)}>
+      <Footer>
+        <Button
+          size="xs"
+          className="mr-auto"
+          disabled={accepted === null}
+          onClick={() => void setColumnFilter(name, null)}
+        >
           Select all
         </Button>
         <Button size="xs" disabled={accepted?.length === 0} onClick={() => void setColumnFilter(name, [])}>
           Clear
         </Button>
-      </div>
+      </Footer>
     </>
   )
 }
 
 function DateChoices() {
   const range = markupListView.useSelector(({ filters }) => filters.date)
-  return Object.entries(DATE_RANGES).map(([key, label]) => (
-    <Choice
-      key={key}
-      isChosen={range === key}
-      onClick={() => void setColumnFilter('date', range === key ? null : (key as DateRange))}
-    >
-      {label}
-    </Choice>
-  ))
+  return (
+    <>
+      {Object.entries(DATE_RANGES).map(([key, label]) => (
+        <Choice
+          key={key}
+          isChosen={range === key}
+          onClick={() => void setColumnFilter('date', range === key ? null : (key as DateRange))}
+        >
+          {label}
+        </Choice>
+      ))}
+      <Footer>
+        <Button size="xs" disabled={range === null} onClick={() => void setColumnFilter('date', null)}>
+          Clear
+        </Button>
+      </Footer>
+    </>
+  )
 }
 
 function Summary({ column }: { readonly column: MarkupColumn }) {

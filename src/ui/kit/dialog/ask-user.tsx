@@ -21,36 +21,34 @@ export const askUser = ({
   color = 'danger',
 }: Question): Promise<boolean> =>
   new Promise((answer) =>
-    showDialog(({ open, onClose }) => (
-      <ConfirmDialog.Root
-        open={open}
-        onOpenChange={(isOpen) => {
-          if (isOpen) return
-          onClose()
-          // What was confirmed has been answered before.
-          answer(false)
-        }}
-      >
-        <ConfirmDialog.Content className="w-80 rounded-lg" {...(!description && { 'aria-describedby': undefined })}>
-          <ConfirmDialog.Title className="text-base wrap-anywhere">{title}</ConfirmDialog.Title>
-          {description && (
-            <ConfirmDialog.Description className="mt-1 text-fore-200 text-sm">{description}</ConfirmDialog.Description>
-          )}
-          <div className="mt-4 flex justify-end gap-2">
-            <ConfirmDialog.DefaultCancelButton size="sm" className="text-sm">
-              {cancelText}
-            </ConfirmDialog.DefaultCancelButton>
-            <ConfirmDialog.ActionButton
-              shape="pill"
-              size="sm"
-              color={color}
-              className="text-sm"
-              onClick={() => answer(true)}
-            >
-              {confirmText}
-            </ConfirmDialog.ActionButton>
-          </div>
-        </ConfirmDialog.Content>
-      </ConfirmDialog.Root>
-    )),
+    showDialog(({ open, onClose }) => {
+      // However it has closed; what was confirmed has been answered before.
+      if (!open) answer(false)
+      return (
+        <ConfirmDialog.Root open={open} onOpenChange={(isOpen) => isOpen || onClose()}>
+          <ConfirmDialog.Content className="w-80 rounded-lg" {...(!description && { 'aria-describedby': undefined })}>
+            <ConfirmDialog.Title className="text-base wrap-anywhere">{title}</ConfirmDialog.Title>
+            {description && (
+              <ConfirmDialog.Description className="mt-1 text-fore-200 text-sm">
+                {description}
+              </ConfirmDialog.Description>
+            )}
+            <div className="mt-4 flex justify-end gap-2">
+              <ConfirmDialog.DefaultCancelButton size="sm" className="text-sm">
+                {cancelText}
+              </ConfirmDialog.DefaultCancelButton>
+              <ConfirmDialog.ActionButton
+                shape="pill"
+                size="sm"
+                color={color}
+                className="text-sm"
+                onClick={() => answer(true)}
+              >
+                {confirmText}
+              </ConfirmDialog.ActionButton>
+            </div>
+          </ConfirmDialog.Content>
+        </ConfirmDialog.Root>
+      )
+    }),
   )

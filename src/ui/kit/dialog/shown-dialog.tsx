@@ -1,5 +1,6 @@
 import { type ReactNode, Suspense, useSyncExternalStore } from 'react'
 import { Listeners } from '@/core/messaging/listeners'
+import { useWayBack } from '@/core/navigation/browser-history'
 
 export interface ShownDialogProps {
   readonly open: boolean
@@ -32,8 +33,10 @@ export const forgetShownDialogs = (): void => setShown([])
 const close = (key: number): void =>
   setShown(shown.map((dialog) => (dialog.key === key ? { ...dialog, open: false } : dialog)))
 
-/** Stands once around all screens. */
-export const ShownDialogs = () =>
-  useSyncExternalStore(listeners.add, () => shown).map(({ key, open, draw }) => (
+/** Stands once around all screens. What was opened over one of them goes with it. */
+export function ShownDialogs() {
+  useWayBack(() => setShown(shown.map((dialog) => ({ ...dialog, open: false }))))
+  return useSyncExternalStore(listeners.add, () => shown).map(({ key, open, draw }) => (
     <Suspense key={key}>{draw({ open, onClose: () => close(key) })}</Suspense>
   ))
+}

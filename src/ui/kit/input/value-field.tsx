@@ -40,7 +40,7 @@ export const ValueOptions = ({ listId, options, isChosen, unit, onChoose }: Valu
       role="option"
       aria-selected={isChosen(option)}
       className={cx(
-        'flex h-control w-full cursor-pointer items-center justify-end rounded-sm px-2 text-xs tabular-nums',
+        'flex h-control w-full cursor-pointer items-center justify-end rounded-sm px-2 text-xs whitespace-nowrap tabular-nums',
         'hover:bg-back-next aria-selected:bg-back-next-next aria-selected:font-semibold',
       )}
       // The field keeps the focus, so that it doesn't write what was typed.
