@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
-import { useStoreSelector } from '@/core/store/access'
+import { getState, useStoreSelector } from '@/core/store/access'
 import type { DocumentRecord } from '@/documents/store/document-records'
 import { addDocuments, getDocumentEntries } from '@/documents/store/documents-slice'
 import { answerRequests, refusal } from '@/services/fake-server'
@@ -58,6 +58,8 @@ test('a tag counts where all documents have it; what is refused for one of them 
   await expect.element(page.getByText(/The tags of "Plan refused" could not be changed/)).toBeVisible()
   expect(requests.map(([, body]) => body)).toEqual(Array(2).fill({ AddTags: ['new one'], RemoveTags: [] }))
   await expect.element(page.getByText('Add Tags to 2 files')).toBeVisible()
+  // In the order that the server's list will have, too
+  expect(getDocumentEntries(getState()).a?.tags).toEqual(['late', 'new one', 'urgent'])
   await page.getByRole('button', { name: 'late', exact: true }).click()
   await expect.poll(() => isOn('late')).toBe('false')
   expect(requests.at(-1)?.[1]).toEqual({ AddTags: [], RemoveTags: ['late'] })

@@ -84,6 +84,8 @@ describe('a document of the server', () => {
 test('the server’s list adds, refreshes and drops cloud documents, and leaves others alone', () => {
   setDocument({ id: 'local', title: 'Mine' })
   setDocument(record('gone'))
+  // Until its user has seen that.
+  setDocument(record('revoked', { accessRevoked: true }))
   setDocument(record('trashed', { deletedAt: 5 }))
   setDocument(record('deletedHere', { deletedAt: 5, locallyDeletedAt: 5 }))
   setDocument(record('confirmed', { deletedAt: 5, locallyDeletedAt: 5 }))
@@ -102,6 +104,7 @@ test('the server’s list adds, refreshes and drops cloud documents, and leaves 
   expect(getDocumentEntries(getState())).toEqual({
     local: { id: 'local', title: 'Mine' },
     new: record('new'),
+    revoked: record('revoked', { accessRevoked: true }),
     trashed: record('trashed', { deletedAt: 5 }),
     deletedHere: record('deletedHere', { deletedAt: 5, locallyDeletedAt: 5 }),
     confirmed: record('confirmed', { deletedAt: 5 }),

@@ -2,6 +2,7 @@ import '@/core/store/store'
 import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { defineShortcut } from '@/core/keyboard/keys'
+import { getHistory, pushLocation } from '@/core/navigation/browser-history'
 import { askUser } from '../kit/dialog/ask-user'
 import { ShownDialogs } from '../kit/dialog/shown-dialog'
 import { DropdownMenu } from '../kit/menu'
@@ -82,6 +83,16 @@ test('keys wait for the answer to a question, also after a press beside it', asy
   await expect.element(page.getByRole('alertdialog')).not.toBeInTheDocument()
   await userEvent.keyboard('{Control>}b{/Control}')
   expect(run).toHaveBeenCalledOnce()
+})
+
+test('a dialog goes with the screen that it was opened over, and a question is answered then', async () => {
+  mount(<ShownDialogs />)
+  pushLocation('/documents/plan')
+  const answer = askUser({ title: 'Delete page', confirmText: 'Delete' })
+  await expect.element(page.getByRole('alertdialog')).toBeVisible()
+  getHistory().goBack()
+  expect(await answer).toBe(false)
+  await expect.element(page.getByRole('alertdialog')).not.toBeInTheDocument()
 })
 
 test('a button that can’t be pressed is reached by the keyboard, and says why', async () => {

@@ -35,8 +35,12 @@ test('a failed part can be tried again once the cause is gone', () => {
   return vi.waitFor(() => expect(find('p').textContent).toBe('Works'))
 })
 
-test('a part that could not be fetched is requested again when the user tries again', async () => {
-  vi.stubGlobal('fetch', async () => new Response(document.documentElement.outerHTML))
+test('a part that could not be fetched is requested again when the user tries again, or the connection is back', async () => {
+  let isReachable = false
+  vi.stubGlobal('fetch', async () => {
+    if (!isReachable) throw new Error('Failed to fetch')
+    return new Response(document.documentElement.outerHTML)
+  })
   let isOnline = false
   const fetchPart = vi.fn(async () => {
     if (!isOnline) throw new Error('Failed to fetch dynamically imported module: /x.js')
@@ -50,13 +54,11 @@ test('a part that could not be fetched is requested again when the user tries ag
       </Suspense>
     </ErrorBoundary>,
   )
-  for (const attempt of [1, 2]) {
-    await vi.waitFor(() => expect(find('[role=alert]')).not.toBeNull())
-    expect(fetchPart).toHaveBeenCalledTimes(attempt)
-    isOnline = attempt === 2
-    find('button').click()
-    await vi.waitFor(() => expect(fetchPart).toHaveBeenCalledTimes(attempt + 1))
-  }
+  await vi.waitFor(() => expect(find('[role=alert]')).not.toBeNull())
+  find('button').click()
+  await vi.waitFor(() => expect(fetchPart).toHaveBeenCalledTimes(2))
+  isOnline = true
+  isReachable = true
   await vi.waitFor(() => expect(find('p').textContent).toBe('Works'))
   vi.unstubAllGlobals()
 })

@@ -19,12 +19,14 @@ const SHEET = 'absolute inset-0 rounded-[3px] bg-white ring-1 ring-black/15 tran
 export function PagePicture({ page, documentId, side, stack = 0, className }: PagePictureProps) {
   if (!page.dimensions) return null
   const size = getPageThumbnailSize(page.dimensions, side)
+  // Whole pixels are never quite a page's proportions, and where it ends too early, a white line is seen.
+  const width = Math.max(size.width, (size.height * page.dimensions.width) / page.dimensions.height)
   return (
     <div className={cx('relative shrink-0', className)} style={size}>
       {stack === 2 && <span className={SHEET} style={{ transform: 'translate(6%, -6%) rotate(3deg) scale(0.96)' }} />}
       {stack > 0 && <span className={SHEET} style={{ transform: 'translate(3%, -3%) rotate(1.5deg)' }} />}
       <div className="absolute inset-0 overflow-hidden rounded-[3px] bg-white ring-1 ring-black/15 shadow-sm">
-        <PageThumbnail documentKey={{ documentId }} page={page} width={size.width} />
+        <PageThumbnail documentKey={{ documentId }} page={page} width={width} />
       </div>
     </div>
   )

@@ -182,7 +182,7 @@ export function BlankDocument({ draft, template, newPages, place, options, ...on
         <BackgroundField draft={draft} template={template} onView={onView} />
         <div className="flex flex-wrap items-center justify-between gap-3">
           <div className="flex">{!newPages && <KeepAsDefault draft={draft} />}</div>
-          <MainButton disabled={Boolean(titleError || countError || isPlaceMissing)} onClick={create}>
+          <MainButton type="submit" disabled={Boolean(titleError || countError || isPlaceMissing)}>
             {translate(`${words}.button`)}
           </MainButton>
         </div>

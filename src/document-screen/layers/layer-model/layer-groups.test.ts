@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { type LayerMap, type LayerRecord, STATIC_LAYERS } from '@/documents/store/layers'
-import { groupLayers, type InsertAt, layerGroupSections, layerPlacement } from './layer-groups'
+import { groupLayers, type InsertAt, layerChoices, layerGroupSections, layerPlacement } from './layer-groups'
 
 const layer = (id: string, fields: Partial<LayerRecord> = {}): LayerRecord => ({
   id,
@@ -34,6 +34,13 @@ test('layers stand in their order: by index, then by age, then by name; deleted 
   expect(idsOf(groups.private)).toBe('own')
   expect(idsOf(groups.static)).toBe('general personal')
   expect(idsOf(groupLayers(layers, { hasPersonalLayer: false }).static)).toBe('general')
+})
+
+test('the markups of others can’t go to a private layer', () => {
+  const layers = mapOf(STATIC_LAYERS.personal, layer('walls'), layer('own', { isPrivate: true }))
+  const shown = (areOwn: boolean) => idsOf(layerChoices(layers, areOwn).flatMap(({ items }) => items))
+  expect(shown(true)).toMatch(/own$/)
+  expect(shown(false)).toBe('general walls')
 })
 
 const tree = [layer('a', { index: 0 }), layer('b', { index: 1024 }), layer('child', { index: 5, parentId: 'b' })]

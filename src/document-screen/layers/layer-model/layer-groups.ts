@@ -47,6 +47,12 @@ export const layerGroupSections = (groups: LayerGroups): LayerSection[] =>
     { key: 'private' as const, label: 'Private', items: groups.private },
   ].filter(({ items }) => items.length > 0)
 
+/** The layers that markups can go to: a private one takes only those of its owner. */
+export function layerChoices(layers: LayerMap | null, areOwn: boolean): LayerSection[] {
+  const open = Object.entries(layers ?? {}).filter(([, { isPrivate }]) => areOwn || !isPrivate)
+  return layerGroupSections(groupLayers(Object.fromEntries(open)))
+}
+
 interface InsertPosition {
   readonly position: SiblingPosition
   readonly needsReference: boolean
