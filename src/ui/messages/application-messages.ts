@@ -296,7 +296,7 @@ export const APP_MESSAGES = {
   'submenu.section.tools.other.description': 'Extract, compress + more',
   'submenu.autoSync': 'auto-upload',
   'submenu.autoSync.on.title': 'Work across devices with {autoUpload}',
-  'submenu.autoSync.on.description': 'New documents are saved to your account',
+  'submenu.autoSync.on.description': 'New documents are kept in your account, not only on this device',
   'submenu.autoSync.off.title': 'Work across devices with {autoUpload}',
   'submenu.autoSync.off.description': 'Activate to avoid losing any unsaved documents',
 
