@@ -31,9 +31,9 @@ export function checkNewPassword(password: string): void {
 
 export const isDuplicate = (failure: unknown) => (failure as { code?: string } | null)?.code === '23505'
 
-export async function register(db: Database, account: NewAccount): Promise<string> {
+export async function register(db: Database, account: NewAccount, address: string): Promise<string> {
   const { email, firstName, lastName } = account
-  const [id, password] = [newId(), await hashPassword(account.password)]
+  const [id, password] = [newId(), await hashPassword(account.password, address)]
   try {
     await db.transaction().execute(async (transaction) => {
       const user = { id, email, password, given_name: cleanText(firstName), family_name: cleanText(lastName) }
@@ -57,7 +57,7 @@ export async function requirePassword(db: Queries, email: string, password: stri
   guessesFromOne.take(address)
   guessesForOne.take(attempt)
   const user = await db.selectFrom('users').select(['id', 'password']).where(hasEmail(email)).executeTakeFirst()
-  if (!(await isPassword(password, user?.password)) || !user)
+  if (!(await isPassword(password, user?.password, address)) || !user)
     throw new ApiFailure(400, { errorMessage: 'The e-mail address or the password is wrong.' })
   guessesFromOne.giveBack(address)
   guessesForOne.forget(attempt)

@@ -76,8 +76,8 @@ const findTicket = ({ db, params }: Call) =>
     .executeTakeFirst()
 
 /** Whoever knew the old password, or has an open session, is out. The link has shown that the address is theirs. */
-async function savePassword({ db }: Call, userId: string, chosen: string): Promise<void> {
-  const password = await hashPassword(chosen)
+async function savePassword({ db, address }: Call, userId: string, chosen: string): Promise<void> {
+  const password = await hashPassword(chosen, address)
   await db.transaction().execute(async (transaction) => {
     await transaction.updateTable('users').set({ password, email_confirmed: true }).where('id', '=', userId).execute()
     // Nor does the account go to an address that they have asked for. The link of its first mail still says what holds.

@@ -1,7 +1,7 @@
 import { createCipheriv, createDecipheriv, createHash, randomBytes, scrypt, timingSafeEqual } from 'node:crypto'
 import { existsSync, linkSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { promisify } from 'node:util'
-import { createConcurrentTaskQueue } from '@/core/async/task-queue'
+import { createFairQueue } from '../files/fair-queue'
 
 const derive = promisify(scrypt) as (
   password: string,
@@ -15,20 +15,25 @@ const COST = { N: 2 ** 17, r: 8, p: 1, maxmem: 2 ** 28 }
  * Each takes 128 MB for a moment, and one of the four threads that also read files: with all of them busy, no page would
  * come as long as somebody guesses passwords.
  */
-const derivations = createConcurrentTaskQueue({ maxConcurrent: 2 })
+const inTurn = createFairQueue({ most: 2, share: 2 })
 
-const deriveInTurn = (password: string, salt: Buffer): Promise<Buffer> =>
-  derivations.addTask(() => derive(password.normalize('NFKC'), salt, 32, COST)).result
+/** Whoever asks from one address for hundreds waits for them alone. */
+const deriveInTurn = (password: string, salt: Buffer, address: string): Promise<Buffer> =>
+  inTurn(address, () => derive(password.normalize('NFKC'), salt, 32, COST))
 
-export async function hashPassword(password: string): Promise<string> {
+export async function hashPassword(password: string, address: string): Promise<string> {
   const salt = randomBytes(16)
-  return `${salt.toString('base64url')}.${(await deriveInTurn(password, salt)).toString('base64url')}`
+  return `${salt.toString('base64url')}.${(await deriveInTurn(password, salt, address)).toString('base64url')}`
 }
 
-/** Takes as long for an address that nobody has: the time would tell. */
-export async function isPassword(password: string, stored: string | null | undefined): Promise<boolean> {
+/** Takes as long for an e-mail address that nobody has: the time would tell. */
+export async function isPassword(
+  password: string,
+  stored: string | null | undefined,
+  address: string,
+): Promise<boolean> {
   const [salt = '', hash = ''] = (stored ?? `${randomBytes(16).toString('base64url')}.`).split('.')
-  const derived = await deriveInTurn(password, Buffer.from(salt, 'base64url'))
+  const derived = await deriveInTurn(password, Buffer.from(salt, 'base64url'), address)
   const expected = Buffer.from(hash, 'base64url')
   return expected.length === derived.length && timingSafeEqual(derived, expected)
 }

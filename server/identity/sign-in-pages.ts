@@ -101,7 +101,7 @@ export function createSignInPages(db: Database, settings: Settings, provider: Pr
     registrations.take(address)
     const person = checkRegistration(form)
     try {
-      const userId = await register(db, person)
+      const userId = await register(db, person, address)
       await mailConfirmation({ db, settings }, userId, person.email, 'registered')
       return userId
     } catch (failure) {
