@@ -87,6 +87,7 @@ const SERVICES = ['/api/*', '/identity/*', '/accounts/*', '/files/*']
 /** They come from anybody, and are a few fields. */
 const FORMS = [
   '/identity/sign-in/*',
+  '/identity/confirm/*',
   '/identity/password/*',
   '/identity/external-authorization/*',
   '/organizations/join/*',

@@ -239,4 +239,8 @@ export const MIGRATIONS: readonly string[] = [
   `
   alter table member_invites add column used_by text references users on delete cascade;
   `,
+  `
+  alter table member_invites add column created_by text references users on delete cascade;
+  alter table member_invites add column created timestamptz not null default now();
+  `,
 ]

@@ -20,6 +20,7 @@ export async function sweep(db: Database, files: FileStore, pictures: PagePictur
   await sql`delete from events where created < now() - interval '1 day'`.execute(db)
   await sql`delete from commands where created < now() - interval '30 days'`.execute(db)
   await sql`delete from tickets where expires < now()`.execute(db)
+  await sql`delete from member_invites where created < now() - interval '30 days'`.execute(db)
   await sql`delete from oidc where expires < now()`.execute(db)
   await sql`delete from mails where created < now() - interval '30 days'`.execute(db)
 

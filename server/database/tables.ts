@@ -206,7 +206,9 @@ interface MemberInvitesTable {
   email: string
   role: number
   token_hash: Buffer | null
+  created_by: string | null
   used_by: string | null
+  created: Time
 }
 
 interface MailsTable {

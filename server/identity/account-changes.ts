@@ -1,4 +1,5 @@
 import { sql } from 'kysely'
+import { changeAlone } from '../database/change-alone'
 import type { Database, Queries } from '../database/database'
 
 /** In one order: two that lock the same people never wait for each other. */
@@ -13,7 +14,7 @@ const lockAccounts = (db: Queries, userIds: readonly string[]) =>
 
 /** A change of what belongs to an account, one at a time */
 export const changeAccount = <T>(db: Database, userId: string, change: (db: Queries) => Promise<T>): Promise<T> =>
-  db.transaction().execute(async (transaction) => {
+  changeAlone(db, `@${userId}`, async (transaction) => {
     await lockAccounts(transaction, [userId])
     return change(transaction)
   })

@@ -18,7 +18,7 @@ import { changeAccount } from './account-changes'
 import { EMAIL_TAKEN, hasEmail, isEmail } from './accounts'
 import { avatarFileId, PICTURES_OF_PEOPLE } from './avatars'
 import { claimAccount } from './claim-account'
-import { mailConfirmation } from './email-confirmation'
+import { forgetLinks, mailConfirmation } from './email-confirmation'
 import { readClaims } from './provider'
 import { hashSecret, newSecret } from './secrets'
 
@@ -63,7 +63,7 @@ async function changeProfile(call: AccountCall): Promise<void> {
     const other = await db.selectFrom('users').select('id').where(hasEmail(email)).executeTakeFirst()
     if (other) throw invalid(EMAIL_TAKEN, { propertyName: 'email' })
     await mailConfirmation(call, caller.id, email, 'email')
-  }
+  } else if (email) await forgetLinks(db, caller.id, 'email')
   const { givenName, familyName, company, industry } = change
   const isOtherSecond = secondaryEmail !== undefined && (secondaryEmail ?? '') !== user.secondary_email
   const second = isOtherSecond && { secondaryEmail: secondaryEmail ?? '', secondaryEmailConfirmed: false }

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { signIn, startTestServer } from '../testing/test-server'
+import { signIn, startTestServer, TEST_PASSWORD } from '../testing/test-server'
 
 let server: Awaited<ReturnType<typeof startTestServer>>
 beforeAll(async () => {
@@ -24,18 +24,39 @@ it('confirms an address by the button on the page that its link shows, also wher
   expect(await isConfirmed()).toBe(true)
 })
 
+const press = (link: string, password = TEST_PASSWORD) =>
+  fetch(link, { method: 'POST', body: new URLSearchParams({ password }) })
+
 it('leaves an address as it is when the link of an earlier one is opened again', async () => {
   const eve = await server.register('eve')
   const moveTo = async (email: string) => {
     await eve('POST', '/identity/api/v2/profile', { email })
     const link = await linkTo(email)
-    await fetch(link, { method: 'POST' })
+    await press(link)
     return link
   }
   const earlier = await moveTo('eve@old.example')
   await moveTo('eve@new.example')
-  expect((await fetch(earlier, { method: 'POST' })).status).toBe(400)
+  expect((await press(earlier)).status).toBe(400)
   expect((await eve('GET', '/identity/userinfo')).body.email).toBe('eve@new.example')
+})
+
+it('gives an account to nobody who got the mail for an address that was typed wrong', async () => {
+  const lea = await server.register('lea')
+  const type = async (email: string) => {
+    await lea('POST', '/identity/api/v2/profile', { email })
+    return linkTo(email)
+  }
+  const wrong = await type('lea@frim.example')
+  expect((await press(wrong, 'a guess of mine')).status).toBe(400)
+  const right = await type('lea@firm.example')
+  expect((await press(wrong)).status).toBe(400)
+  expect((await press(right)).status).toBe(200)
+  const again = await type('lea@frim.example')
+  // The form of the profile still shows the address that holds.
+  await type('lea@firm.example')
+  expect((await press(again)).status).toBe(400)
+  expect((await lea('GET', '/identity/userinfo')).body.email).toBe('lea@firm.example')
 })
 
 it('asks anew before somebody signs in with what was their second address', async () => {
@@ -45,7 +66,7 @@ it('asks anew before somebody signs in with what was their second address', asyn
     await ida('POST', '/identity/api/v2/profile', { [what]: address })
     const link = await linkTo(address)
     expect(await (await fetch(link)).text()).toContain('<form method="post">')
-    await fetch(link, { method: 'POST' })
+    await press(link)
     await server.db.deleteFrom('mails').execute()
   }
   expect((await ida('GET', '/identity/userinfo')).body.email).toBe(address)

@@ -5,8 +5,9 @@ import { recordAccountEvent } from '../documents/events'
 import { type Call, type Routes, withoutToken } from '../http/call'
 import { createLimit } from '../http/limits'
 import { sendMail } from '../mail/mails'
-import { isDuplicate } from './accounts'
-import { answerPage } from './page-frame'
+import { changeAccount } from './account-changes'
+import { failureText, isDuplicate, requirePassword } from './accounts'
+import { answerPage, failureLine, field, readForm } from './page-frame'
 import { hashSecret, newSecret } from './secrets'
 
 const WEEK = 7 * 24 * 3_600_000
@@ -14,6 +15,16 @@ const mails = createLimit(20, 24 * 3600)
 
 /** The address of a new account opens it at once; what is given to that address waits. */
 type ConfirmedAddress = 'registered' | 'email' | 'secondaryEmail'
+
+/** Links that wait in other mailboxes: an address may have been typed wrong. */
+export const forgetLinks = (db: Queries, userId: string, what: ConfirmedAddress) =>
+  db
+    .deleteFrom('tickets')
+    .where('user_id', '=', userId)
+    .where('kind', '=', 'e-mail')
+    .where('email', 'like', `${what} %`)
+    .where('used_by', 'is', null)
+    .execute()
 
 /** An address holds only once its owner has opened the link that goes there. */
 export async function mailConfirmation(
@@ -24,11 +35,19 @@ export async function mailConfirmation(
 ): Promise<void> {
   mails.take(userId)
   const token = newSecret()
-  const expires = new Date(Date.now() + WEEK)
-  await db
-    .insertInto('tickets')
-    .values({ token_hash: hashSecret(token), kind: 'e-mail', user_id: userId, email: `${what} ${address}`, expires })
-    .execute()
+  const ticket = {
+    token_hash: hashSecret(token),
+    kind: 'e-mail',
+    user_id: userId,
+    email: `${what} ${address}`,
+  } as const
+  await changeAccount(db, userId, async (transaction) => {
+    await forgetLinks(transaction, userId, what)
+    await transaction
+      .insertInto('tickets')
+      .values({ ...ticket, expires: new Date(Date.now() + WEEK) })
+      .execute()
+  })
   await sendMail(db, settings, {
     to: address,
     subject: 'Confirm your e-mail address',
@@ -47,12 +66,18 @@ const refuse = (reason: string): Promise<Response> =>
     400,
   )
 
-const ask = (address: string): Promise<Response> =>
+/** Whoever has the address that an account signs in with has the account: a mail that went astray must not be enough. */
+const ask = (what: string, address: string, failure?: string): Promise<Response> =>
   answerPage(
     TITLE,
     html`<h1>Is this address yours?</h1>
       <p>Somebody has entered ${address} in Quillory PDF. If it wasn’t you, just close this page.</p>
-      <form method="post"><button>Yes, confirm it</button></form>`,
+      <form method="post">
+        ${what === 'email' ? field('password', 'Your password', 'password', 'current-password') : ''}
+        ${failureLine(failure)}
+        <button>Yes, confirm it</button>
+      </form>`,
+    failure ? 400 : 200,
   )
 
 // Whoever opens a mail elsewhere isn't signed in there, and needn't be.
@@ -103,21 +128,32 @@ export const confirmationRoutes: Routes = {
         ? link?.secondary_email_confirmed && link.secondary_email
         : link?.email_confirmed && link.email
     if (link && confirmed === address) return welcome(address)
-    if (link && !link.used_by) return ask(address)
+    if (link && !link.used_by) return ask(what ?? '', address)
     return refuse('This link was used before, or it has expired. Your profile says which addresses hold.')
   }),
-  'POST /identity/confirm/:token': withoutToken(async ({ db, params: { token = '' } }) => {
+  'POST /identity/confirm/:token': withoutToken(async (call) => {
+    const { db } = call
+    const { token = '' } = call.params
+    const link = await findLink(call)
+    const [what = '', address = ''] = link?.purpose?.split(' ') ?? []
+    try {
+      if (link?.email && !link.used_by && what === 'email') {
+        const { password = '' } = await readForm(call.request)
+        await requirePassword(db, link.email, password, call.address)
+      }
+    } catch (failure) {
+      return ask(what, address, failureText(failure))
+    }
     try {
       await db.transaction().execute(async (transaction) => {
-        const link = await transaction
+        const used = await transaction
           .updateTable('tickets')
           .set(({ ref }) => ({ used_by: ref('user_id') }))
           .where(isLink(token))
           .where('used_by', 'is', null)
-          .returning(['user_id', 'email'])
+          .returning('user_id')
           .executeTakeFirst()
-        const [what, address = ''] = link?.email?.split(' ') ?? []
-        if (link?.user_id) await confirm(transaction, link.user_id, what as ConfirmedAddress, address)
+        if (used?.user_id) await confirm(transaction, used.user_id, what as ConfirmedAddress, address)
       })
     } catch (failure) {
       if (!isDuplicate(failure)) throw failure

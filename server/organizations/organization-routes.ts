@@ -2,6 +2,7 @@ import { html } from 'hono/html'
 import { hasFields, isListOf, isOneOf, isText } from '@/core/values/checks'
 import { newId } from '@/core/values/ids'
 import { uniqueValues } from '@/core/values/lists'
+import { changeAlone } from '../database/change-alone'
 import type { Queries } from '../database/database'
 import { type AccountCall, type Call, forNamed, type Routes, readBody, withoutToken } from '../http/call'
 import { forbidden, invalid, notFound } from '../http/failures'
@@ -19,8 +20,16 @@ const ROOT = '/accounts/api/v1/organizations'
 const MOST_A_DAY = 200
 const mails = createLimit(MOST_A_DAY, 24 * 3600, `You can invite ${MOST_A_DAY} people a day.`)
 
+type AsMember = Pick<AccountCall, 'caller' | 'params'> & { readonly db: Queries }
+
+interface Membership {
+  /** The organisation's */
+  readonly id: string
+  readonly role: number
+}
+
 /** The caller's own role; whoever isn't a member gets to know nothing. */
-async function requireMember({ db, caller, params }: AccountCall): Promise<{ id: string; role: number }> {
+async function requireMember({ db, caller, params }: AsMember): Promise<Membership> {
   const id = params.organizationId ?? ''
   const member = await db
     .selectFrom('members')
@@ -34,26 +43,55 @@ async function requireMember({ db, caller, params }: AccountCall): Promise<{ id:
 }
 
 /** Nobody gives more than they have. */
-async function requireAdministrator(call: AccountCall, given = 0): Promise<{ id: string; role: number }> {
+async function requireAdministrator(call: AsMember, given = 0): Promise<Membership> {
   const organization = await requireMember(call)
   if (organization.role < Math.max(ADMINISTRATOR, given)) throw forbidden()
   return organization
 }
 
-/** Somebody else, and nobody above the caller */
-async function requireChangeable(call: AccountCall, given = 0) {
-  const { id, role } = await requireAdministrator(call, given)
-  const { memberId = '' } = call.params
-  const member = await call.db
-    .selectFrom('members')
-    .select('role')
-    .where('organization_id', '=', id)
-    .where('user_id', '=', memberId)
-    .executeTakeFirst()
-  if (!member) throw notFound()
-  if (memberId === call.caller.id || member.role > role) throw forbidden()
-  return call.db.updateTable('members').where('organization_id', '=', id).where('user_id', '=', memberId)
+/** One at a time, and only then it is asked who may: two owners could make each other members at the same moment. */
+const changeOrganization = <T>(
+  call: AccountCall,
+  given: number,
+  change: (db: Queries, own: Membership) => Promise<T>,
+): Promise<T> => {
+  const { organizationId = '' } = call.params
+  return changeAlone(call.db, organizationId, async (db) => {
+    await db.selectFrom('organizations').select('id').where('id', '=', organizationId).forNoKeyUpdate().execute()
+    return change(db, await requireAdministrator({ ...call, db }, given))
+  })
 }
+
+/** Of somebody else, and nobody above the caller */
+const changeMember = (call: AccountCall, change: { readonly role: number } | { readonly is_enabled: boolean }) =>
+  changeOrganization(call, 'role' in change ? change.role : 0, async (db, { id, role }) => {
+    const { memberId = '' } = call.params
+    const member = await db
+      .selectFrom('members')
+      .innerJoin('users', 'users.id', 'user_id')
+      .select(['role', 'email'])
+      .where('organization_id', '=', id)
+      .where('user_id', '=', memberId)
+      .executeTakeFirst()
+    if (!member) throw notFound()
+    if (memberId === call.caller.id || member.role > role) throw forbidden()
+    const now = await db
+      .updateTable('members')
+      .set(change)
+      .where('organization_id', '=', id)
+      .where('user_id', '=', memberId)
+      .returning(['role', 'is_enabled'])
+      .executeTakeFirstOrThrow()
+    if (!now.is_enabled) await forgetInvites(db, id, member.email ?? '').execute()
+    // Nobody comes back as what they were by an invitation that they wrote themselves.
+    const mayInvite = now.is_enabled && now.role >= ADMINISTRATOR
+    await db
+      .deleteFrom('member_invites')
+      .where('organization_id', '=', id)
+      .where('created_by', '=', memberId)
+      .where('role', '>', mayInvite ? now.role : -1)
+      .execute()
+  })
 
 /** What an organisation has sent to this address */
 const forgetInvites = (db: Queries, organizationId: string, email: string) =>
@@ -65,38 +103,39 @@ interface Invite {
 }
 
 /** All of them or none. Whoever is a member is left out, also when they are disabled: that is for the list of members. */
-async function inviteAll(call: AccountCall, organizationId: string, invites: readonly Invite[]): Promise<void> {
+async function inviteAll(call: AccountCall, invites: readonly Invite[]): Promise<void> {
+  const { settings, caller } = call
   const wrong = invites.find(({ email }) => !isEmail(email))
   if (wrong) throw invalid(`"${wrong.email}" is not an e-mail address.`, { propertyName: 'email' })
-  const members = await call.db
-    .selectFrom('members')
-    .innerJoin('users', 'users.id', 'user_id')
-    .select('email')
-    .where('organization_id', '=', organizationId)
-    .execute()
-  const known = new Set(members.map(({ email }) => email?.toLowerCase()))
-  const others = invites.filter(({ email }) => !known.has(email.toLowerCase()))
-  mails.take(call.caller.id, others.length)
-  for (const { email, role } of others) await invite(call, organizationId, email, role)
-}
-
-async function invite({ db, settings }: AccountCall, organizationId: string, email: string, role: number) {
-  const token = newSecret()
-  await forgetInvites(db, organizationId, email).execute()
-  await db
-    .insertInto('member_invites')
-    .values({ id: newId(), organization_id: organizationId, email, role, token_hash: hashSecret(token) })
-    .execute()
-  const { name } = await db
-    .selectFrom('organizations')
-    .select('name')
-    .where('id', '=', organizationId)
-    .executeTakeFirstOrThrow()
-  await sendMail(db, settings, {
-    to: email,
-    subject: `Join ${name} in Quillory PDF`,
-    text: `You are invited to work with ${name} in Quillory PDF.\n\nJoin: ${settings.publicUrl}/organizations/join/${token}`,
+  const given = Math.max(0, ...invites.map(({ role }) => role))
+  const { name, written } = await changeOrganization(call, given, async (db, { id }) => {
+    const members = await db
+      .selectFrom('members')
+      .innerJoin('users', 'users.id', 'user_id')
+      .select('email')
+      .where('organization_id', '=', id)
+      .execute()
+    const known = new Set(members.map(({ email }) => email?.toLowerCase()))
+    const others = invites.filter(({ email }) => !known.has(email.toLowerCase()))
+    mails.take(caller.id, others.length)
+    const written = others.map((invite) => ({ ...invite, token: newSecret() }))
+    for (const { email, role, token } of written) {
+      await forgetInvites(db, id, email).execute()
+      const invite = { id: newId(), organization_id: id, email, role, token_hash: hashSecret(token) }
+      await db
+        .insertInto('member_invites')
+        .values({ ...invite, created_by: caller.id })
+        .execute()
+    }
+    const organization = db.selectFrom('organizations').select('name').where('id', '=', id)
+    return { ...(await organization.executeTakeFirstOrThrow()), written }
   })
+  for (const { email, token } of written)
+    await sendMail(call.db, settings, {
+      to: email,
+      subject: `Join ${name} in Quillory PDF`,
+      text: `You are invited to work with ${name} in Quillory PDF.\n\nJoin: ${settings.publicUrl}/organizations/join/${token}`,
+    })
 }
 
 /** Of a list from any program: names and other columns may stand beside the addresses, and headings above them. */
@@ -192,19 +231,15 @@ export const organizationRoutes: Routes = {
     }))
     return { result: result.filter(({ name, email }) => `${name} ${email}`.toLowerCase().includes(wanted)) }
   }),
-  [`PATCH ${ROOT}/:organizationId/members/:memberId/role`]: forNamed(async (call) => {
-    const { role } = await readBody<{ role: number }>(call, hasFields({ role: isOneOf(0, 1, 2) }))
-    await (await requireChangeable(call, role)).set({ role }).execute()
-  }),
-  [`DELETE ${ROOT}/:organizationId/members/:memberId/license`]: forNamed(async (call) => {
-    await (await requireChangeable(call)).set({ is_enabled: false }).execute()
-    const { organizationId = '', memberId = '' } = call.params
-    const member = await call.db.selectFrom('users').select('email').where('id', '=', memberId).executeTakeFirst()
-    await forgetInvites(call.db, organizationId, member?.email ?? '').execute()
-  }),
-  [`PATCH ${ROOT}/:organizationId/members/:memberId/license`]: forNamed(async (call) => {
-    await (await requireChangeable(call)).set({ is_enabled: true }).execute()
-  }),
+  [`PATCH ${ROOT}/:organizationId/members/:memberId/role`]: forNamed(async (call) =>
+    changeMember(call, await readBody<{ role: number }>(call, hasFields({ role: isOneOf(0, 1, 2) }))),
+  ),
+  [`DELETE ${ROOT}/:organizationId/members/:memberId/license`]: forNamed((call) =>
+    changeMember(call, { is_enabled: false }),
+  ),
+  [`PATCH ${ROOT}/:organizationId/members/:memberId/license`]: forNamed((call) =>
+    changeMember(call, { is_enabled: true }),
+  ),
 
   [`GET ${ROOT}/:organizationId/members/invites`]: forNamed(async (call) => {
     const { id } = await requireMember(call)
@@ -220,7 +255,7 @@ export const organizationRoutes: Routes = {
     return { result: found.map((entry) => ({ ...entry, organizationId: id })) }
   }),
   [`POST ${ROOT}/:organizationId/members/invites`]: forNamed(async (call) => {
-    const { id } = await requireAdministrator(call)
+    await requireAdministrator(call)
     const text = await receiveUpload(call, async (file) => {
       let content = ''
       for await (const chunk of file) if (content.length < 100_000) content += String(chunk)
@@ -228,16 +263,13 @@ export const organizationRoutes: Routes = {
     })
     await inviteAll(
       call,
-      id,
       readAddresses(text).map((email) => ({ email, role: 0 })),
     )
   }),
   [`POST ${ROOT}/:organizationId/members/invite`]: forNamed(async (call) => {
     const { invites } = await readBody<{ invites: { email: string; role: string | number }[] }>(call, isInvites)
-    const { id } = await requireAdministrator(call, Math.max(0, ...invites.map(({ role }) => toNumber(role))))
     await inviteAll(
       call,
-      id,
       invites.map(({ email, role }) => ({ email: email.trim(), role: toNumber(role) })),
     )
   }),

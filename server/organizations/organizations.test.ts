@@ -98,6 +98,23 @@ it('lets nobody who was disabled in by an invitation', async () => {
   })
 })
 
+it('takes nobody back as the owner who they were', async () => {
+  const { id, ownerId } = await found('Epsilon')
+  const gil = await server.register('gil')
+  const gilId = (await gil('GET', '/identity/userinfo')).body.sub
+  await server.db.insertInto('members').values({ organization_id: id, user_id: gilId, role: 2 }).execute()
+  await gil('POST', `${ROOT}/${id}/members/invite`, { invites: [{ email: 'gil@elsewhere.example', role: 2 }] })
+  const link = await lastLink()
+  const makeMember = (by: Caller, memberId: string) =>
+    by('PATCH', `${ROOT}/${id}/members/${memberId}/role`, { role: 0 })
+  expect((await makeMember(ann, gilId)).status).toBe(204)
+  expect((await server.guest('GET', link)).status).toBe(404)
+
+  await ann('PATCH', `${ROOT}/${id}/members/${gilId}/role`, { role: 2 })
+  const answers = await Promise.all([makeMember(ann, gilId), makeMember(gil, ownerId)])
+  expect(answers.map(({ status }) => status).sort()).toEqual([204, 403])
+})
+
 it('never loses its last owner while it has members', async () => {
   const { id, ownerId } = await found('Gamma')
   const dora = await server.register('dora')
