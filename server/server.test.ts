@@ -45,6 +45,8 @@ describe('documents', () => {
     const stolen = { id: newId(), name: 'Mine', resourceId: id, pages: [pageOf(id)] }
     expect(await ben('POST', '/api/v2/documents', stolen)).toMatchObject({ status: 403 })
     const own = await upload(ben)
+    const measured = { id: newId(), name: 'Mine', resourceId: id, pages: [pageOf(own.id)] }
+    expect(await ben('POST', '/api/v2/documents', measured)).toMatchObject({ status: 403 })
     expect(await post(ben, own, 'AddAnnot', markup({ resourceReferences: [id] }))).toMatchObject({ isSuccess: false })
   })
 

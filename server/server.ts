@@ -1,3 +1,4 @@
+import { chmodSync, mkdirSync } from 'node:fs'
 import { createServer as createHttpServer, type Server } from 'node:http'
 import { join } from 'node:path'
 import { getRequestListener, type HttpBindings } from '@hono/node-server'
@@ -121,6 +122,14 @@ interface RunningServer {
   stop(): Promise<void>
 }
 
+/** The data folder itself may have been there before, for every user of the machine to look into. */
+function privateFolder({ dataFolder }: Settings, name: string): string {
+  const folder = join(dataFolder, name)
+  mkdirSync(folder, { recursive: true })
+  chmodSync(folder, 0o700)
+  return folder
+}
+
 export async function startServer(settings: Settings, databaseUrl: string): Promise<RunningServer> {
   const db = await openDatabase(databaseUrl)
   await moveAvatars(db, settings)
@@ -129,10 +138,10 @@ export async function startServer(settings: Settings, databaseUrl: string): Prom
   const startReading = () => startJobProcess(settings, settings.readingProgram)
   // Conversions take long, and nobody's upload waits for them.
   const uploads = createPdfReader(startReading, { share: 1, patience: 15_000 })
-  const incoming = join(settings.dataFolder, 'incoming')
+  const incoming = privateFolder(settings, 'incoming')
   const place = settings.filesUrl
     ? await openObjectStore(settings.filesUrl, incoming)
-    : createFolderPlace(join(settings.dataFolder, 'files'))
+    : createFolderPlace(privateFolder(settings, 'files'))
   const files = createFileStore(place, incoming, uploads.checkOpening)
   const modifiedNews = createModifiedNews(db)
   const services: Services = {
@@ -141,7 +150,9 @@ export async function startServer(settings: Settings, databaseUrl: string): Prom
     files,
     tokens: await createTokens(db, settings, signingKey),
     addresses: createFileAddresses(settings),
-    pictures: createPagePictures(settings.dataFolder, files, () => startJobProcess(settings, settings.pictureProgram)),
+    pictures: createPagePictures(privateFolder(settings, 'pictures'), files, () =>
+      startJobProcess(settings, settings.pictureProgram),
+    ),
     converter: await createConverter(createPdfReader(startReading, { patience: 60_000 })),
     writeMarkups: createMarkupWriter(db, modifiedNews),
   }

@@ -159,6 +159,9 @@ export const invitationRoutes: Routes = {
     await readBody(call, isAnything).catch(() => undefined)
     const { db, caller, settings } = call
     const documentId = call.params.documentId ?? ''
+    const person = await db.selectFrom('users').selectAll().where('id', '=', caller.id).executeTakeFirstOrThrow()
+    // The owner decides by the address: anybody could have typed it.
+    if (!person.email_confirmed) throw invalid('Please confirm your e-mail address first.')
     mails.take(caller.id)
     const document = await db
       .selectFrom('documents')
@@ -169,7 +172,6 @@ export const invitationRoutes: Routes = {
     // The same answer for what doesn't exist: nobody finds out ids this way.
     if (!document?.email) return
     const token = newSecret()
-    const person = await db.selectFrom('users').selectAll().where('id', '=', caller.id).executeTakeFirstOrThrow()
     const expires = new Date(Date.now() + INVITATION_TIME)
     await db
       .insertInto('tickets')

@@ -50,6 +50,19 @@ describe('whoever came by an invitation as an admin', () => {
   })
 })
 
+it('is asked for, and sent, by addresses that are somebody’s', async () => {
+  const { id } = await upload(ann)
+  const ask = async () => (await ben('POST', `/api/v1/documents/access/${id}`)).status
+  const confirm = (email_confirmed: boolean) =>
+    server.db.updateTable('users').set({ email_confirmed }).where('id', '=', benId).execute()
+  expect(await ask()).toBe(400)
+  await confirm(true)
+  expect(await ask()).toBe(204)
+  await confirm(false)
+  const two = { invitee: '"ann@test.example"<eve@test.example>', inviteeRole: 'Reader' }
+  expect((await ann('POST', `/api/v1/documents/${id}/invites`, two)).status).toBe(400)
+})
+
 it('leads whoever has used it to the document again, also from a device where they have to sign in first', async () => {
   const { id } = await upload(ann)
   const token = await invite(ann, id, 'ben@test.example', 'Reader')

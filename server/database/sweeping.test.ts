@@ -33,7 +33,7 @@ it('takes away old trash with its files, and what nobody names, but nothing that
     async () => undefined,
   )
   const pathOf = (hash: string) => join(dataFolder, 'files', hash.slice(0, 2), hash)
-  const pictures = createPagePictures(dataFolder, files, () => ({}) as Worker)
+  const pictures = createPagePictures(join(dataFolder, 'pictures'), files, () => ({}) as Worker)
   const [kept, thrown] = [await upload(ann), await upload(ann)]
   const { hash } = await server.db.selectFrom('files').select('hash').limit(1).executeTakeFirstOrThrow()
   await sql`update files set created = now() - interval '2 days'`.execute(server.db)

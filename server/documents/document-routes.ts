@@ -4,6 +4,7 @@ import { uniqueValues } from '@/core/values/lists'
 import { changeMembership, endMembership } from '../access/membership'
 import { cleanText, toJson } from '../database/json'
 import { changeSync, isSource, isSyncChange, type SyncChange } from '../drives/sync-settings'
+import { findForeign } from '../files/file-rights'
 import {
   type AccountCall,
   forAccounts,
@@ -13,7 +14,7 @@ import {
   type Routes,
   readBody,
 } from '../http/call'
-import { ApiFailure, invalid, notFound } from '../http/failures'
+import { ApiFailure, forbidden, invalid, notFound } from '../http/failures'
 import { isDocumentId, isId, isShortText, isTitle, maybe } from '../http/field-checks'
 import { isDuplicate } from '../identity/accounts'
 import { changeContents, changeDocument, documentEvent, ownEvent } from './changes'
@@ -44,6 +45,8 @@ async function createDocument({ db, caller }: AccountCall, document: NewDocument
   try {
     await db.transaction().execute(async (transaction) => {
       const files = uniqueValues([resourceId, ...pages.map((page) => page.resourceId)])
+      // Its size would be told.
+      if ((await findForeign(transaction, caller.id, [resourceId])).size > 0) throw forbidden()
       const { size } = await transaction
         .selectFrom('files')
         .select((row) => row.fn.sum<string>('size').as('size'))

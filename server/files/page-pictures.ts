@@ -25,11 +25,10 @@ export function createPagePictures(folder: string, files: FileStore, start: () =
   const draw = createWorkerPool<PictureJob, Uint8Array>(start, { most, share: Math.ceil(most / 2), patience: PATIENCE })
   /** Pages that can't be drawn */
   const failed = new Map<string, unknown>()
-  const kept = join(folder, 'pictures')
   const running = new Map<string, Promise<Uint8Array>>()
 
   async function readOrDraw(hash: string, page: number, person: string): Promise<Uint8Array> {
-    const path = join(kept, hash.slice(0, 2), `${hash}-${page}.png`)
+    const path = join(folder, hash.slice(0, 2), `${hash}-${page}.png`)
     try {
       return await readFile(path)
     } catch {
@@ -61,7 +60,7 @@ export function createPagePictures(folder: string, files: FileStore, start: () =
     /** Those of files that are gone */
     async sweep(span: Span, findGone: (hashes: readonly string[]) => Promise<ReadonlySet<string>>): Promise<void> {
       const hashOf = (name: string) => name.split('-')[0] ?? ''
-      for await (const old of findOldFiles(kept, span)) {
+      for await (const old of findOldFiles(folder, span)) {
         const gone = await findGone(old.map(({ name }) => hashOf(name)))
         for (const { name, path } of old) if (gone.has(hashOf(name))) await rm(path, { force: true })
       }

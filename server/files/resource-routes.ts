@@ -2,7 +2,7 @@ import { type Call, type Caller, forAccounts, type Routes, withoutToken } from '
 import { ApiFailure, forbidden, invalid, notFound } from '../http/failures'
 import { isId } from '../http/field-checks'
 import { MAX_FILE, receiveUpload } from '../http/uploads'
-import { avatarFileId } from '../identity/avatars'
+import { avatarFileId, isAvatarFile } from '../identity/avatars'
 import { findReadable } from './file-rights'
 import { isPicture } from './file-types'
 import type { FileStore, StoredFile } from './store'
@@ -18,7 +18,7 @@ export async function storeResource(
   id: string,
   put: (files: FileStore) => Promise<StoredFile>,
 ): Promise<void> {
-  if (!isId(id)) throw invalid('This is no id.')
+  if (!isId(id) || isAvatarFile(id)) throw invalid('This is no id.')
   const { hash, size, type } = await put(files)
   if (isPicture(type) && size > MAX_PICTURE) throw new ApiFailure(413)
   await db.transaction().execute(async (transaction) => {
@@ -107,6 +107,7 @@ export const resourceRoutes: Routes = {
       .innerJoin('file_uses', 'file_id', 'id')
       .select(['hash', 'size', 'type'])
       .where('id', '=', id)
+      .where('item', '=', 'avatar')
       .executeTakeFirst()
     if (!file) throw notFound()
     return sendFile(call, file.hash, file.size, file.type)

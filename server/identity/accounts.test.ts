@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { signIn, startTestServer, TEST_PASSWORD } from '../testing/test-server'
 
 let server: Awaited<ReturnType<typeof startTestServer>>
@@ -7,15 +7,18 @@ beforeAll(async () => {
 })
 afterAll(() => server.stop())
 
-async function linkTo(recipient: string): Promise<string> {
-  const mails = server.db.selectFrom('mails').select('text').where('recipient', '=', recipient)
-  return /http\S+/.exec((await mails.executeTakeFirstOrThrow()).text)?.[0] ?? ''
+/** Behind a proxy, the server prints its mails. */
+const printed = vi.spyOn(console, 'warn')
+
+function linkTo(recipient: string): string {
+  const mails = printed.mock.calls.map(String).filter((text) => text.includes(`mail to ${recipient}:`))
+  return /http\S+/.exec(mails.at(-1) ?? '')?.[0] ?? ''
 }
 
 it('confirms an address by the button on the page that its link shows, also where nobody is signed in', async () => {
   const ann = await server.register('ann')
   const isConfirmed = async () => (await ann('GET', '/identity/userinfo')).body.email_verified
-  const link = await linkTo('ann@test.example')
+  const link = linkTo('ann@test.example')
   // Programs that look through mails open every link.
   expect(await (await fetch(link)).text()).toContain('<form method="post">')
   expect(await isConfirmed()).toBe(false)
@@ -31,7 +34,7 @@ it('leaves an address as it is when the link of an earlier one is opened again',
   const eve = await server.register('eve')
   const moveTo = async (email: string) => {
     await eve('POST', '/identity/api/v2/profile', { email })
-    const link = await linkTo(email)
+    const link = linkTo(email)
     await press(link)
     return link
   }
@@ -64,10 +67,9 @@ it('asks anew before somebody signs in with what was their second address', asyn
   const address = 'ida@other.example'
   for (const what of ['secondaryEmail', 'email']) {
     await ida('POST', '/identity/api/v2/profile', { [what]: address })
-    const link = await linkTo(address)
+    const link = linkTo(address)
     expect(await (await fetch(link)).text()).toContain('<form method="post">')
     await press(link)
-    await server.db.deleteFrom('mails').execute()
   }
   expect((await ida('GET', '/identity/userinfo')).body.email).toBe(address)
 })

@@ -16,10 +16,12 @@ interface NewAccount {
 
 export const EMAIL_TAKEN = 'Account with this email already exists'
 const EMAIL = /^[^\s@]{1,64}@[^\s@.]+(\.[^\s@.]+)*$/
+/** Mail programs read a name, a comment or a second address out of it. */
+const READ_OTHERWISE = /["<>(),;:\\[\]]/
 const MIN_PASSWORD = 8
 const MAX_PASSWORD = 200
 
-export const isEmail = (text: string): boolean => text.length <= 254 && EMAIL.test(text)
+export const isEmail = (text: string): boolean => text.length <= 254 && EMAIL.test(text) && !READ_OTHERWISE.test(text)
 
 /** Of a row with an e-mail address: nobody has to remember which letters were large. */
 export const hasEmail = (email: string) => sql<boolean>`lower(email) = ${email.toLowerCase()}`

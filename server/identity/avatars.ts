@@ -5,7 +5,11 @@ import { hashSecret } from './secrets'
 
 export const PICTURES_OF_PEOPLE = '/files/people/'
 
-export const avatarFileId = (secret: string): string => `avatar-${hashSecret(secret).toString('hex')}`
+const START = 'avatar-'
+
+export const avatarFileId = (secret: string): string => `${START}${hashSecret(secret).toString('hex')}`
+/** Everybody may see it, so nobody else chooses such an id. */
+export const isAvatarFile = (id: string): boolean => id.startsWith(START)
 
 /** Profiles hold whole addresses, for others keep them. They follow the server when it gets another name. */
 export async function moveAvatars(db: Queries, { publicUrl }: Pick<Settings, 'publicUrl'>): Promise<void> {

@@ -13,9 +13,12 @@ const THIS_MACHINE = new Set(['localhost', '127.0.0.1', '[::1]'])
 
 export const isOnThisMachine = (address: string): boolean => THIS_MACHINE.has(new URL(address).hostname)
 
-/** Whoever tries the application on their own machine reads there what would have been mailed. */
-export const hasOutbox = ({ smtpUrl, publicUrl }: Pick<Settings, 'smtpUrl' | 'publicUrl'>): boolean =>
-  !smtpUrl && isOnThisMachine(publicUrl)
+/**
+ * Whoever tries the application on their own machine reads there what would have been mailed. Behind a proxy, nobody can
+ * tell who sits at this machine.
+ */
+export const hasOutbox = ({ smtpUrl, publicUrl, isBehindProxy }: Settings): boolean =>
+  !smtpUrl && !isBehindProxy && publicUrl.startsWith('http:') && isOnThisMachine(publicUrl)
 
 /** Mails hold links that open accounts and documents: none is kept where nobody reads it. */
 export async function sendMail(db: Queries, settings: Settings, { to, subject, text }: Mail): Promise<void> {
