@@ -5,11 +5,11 @@ import { createPersistor } from '@/core/store/persistence'
 import { store } from '@/core/store/store'
 import type { PageRecord } from '@/documents/store/page-records'
 import {
-  addPage,
-  deletePage,
+  addPages,
+  changePages,
+  deletePages,
   documentsPagesSlice,
   getPageById,
-  setCloudAnnotationsStatus,
   setDocumentPages,
 } from '@/documents/store/pages-slice'
 import { figure, timeOf } from './figure'
@@ -35,8 +35,8 @@ describe('a document of 5,000 pages', () => {
       fillPages()
       const page = getPageById(id(0))(store.getState())
       return timeOf(() => {
-        if (page) addPage('doc', { ...page, id: 'new' })
-        deletePage('doc', { id: 'new' })
+        if (page) addPages('doc', [{ ...page, id: 'new' }])
+        deletePages('doc', ['new'])
       })
     },
   })
@@ -54,6 +54,9 @@ describe('a document of 5,000 pages', () => {
   })
 })
 
+const setStatus = (pageId: string, cloudAnnotationsStatus: string) =>
+  changePages('doc', { [pageId]: { cloudAnnotationsStatus } })
+
 async function saveTimes() {
   const database = createKeyValueStore<unknown>('benchPages')
   await database.clear()
@@ -68,9 +71,9 @@ async function saveTimes() {
   }
   const all = await time()
   const one = Math.min(
-    await time(() => setCloudAnnotationsStatus(id(5), 'inProgress')),
-    await time(() => setCloudAnnotationsStatus(id(5), 'done')),
-    await time(() => setCloudAnnotationsStatus(id(6), 'done')),
+    await time(() => setStatus(id(5), 'inProgress')),
+    await time(() => setStatus(id(5), 'done')),
+    await time(() => setStatus(id(6), 'done')),
   )
   persistor.stop()
   return { all, one }

@@ -7,6 +7,7 @@ import { rectCorners } from '@/core/geometry/rectangles'
 import { getState } from '@/core/store/access'
 import { setWholeState } from '@/core/store/store'
 import { pageKeyOf } from '@/core/values/document-keys'
+import { recordsById } from '@/core/values/records'
 import { BookmarksPanel } from '@/document-screen/bookmarks/bookmarks-panel'
 import { DocumentPage } from '@/document-screen/frame/document-page'
 import { PagesPanel } from '@/document-screen/pages/pages-panel'
@@ -140,7 +141,7 @@ describe('panels beside the pages', () => {
         ...{ id: `${index}`, documentId: documentKey.documentId, title: `Section ${index}`, index, parent: null },
         ...{ pageId: `page ${index % 100}`, fitMode: 'full' as const },
       }))
-      setDocumentBookmarks(documentKey.documentId, bookmarks)
+      setDocumentBookmarks(documentKey.documentId, recordsById(bookmarks))
       const panel = (
         <div style={{ width: 340, height: 800 }}>
           <BookmarksPanel documentKey={documentKey} />

@@ -10,7 +10,7 @@ import { setAnnotation } from '@/documents/annotations/collection'
 import { type DocumentHandle, getDocumentHandle } from '@/documents/opening/document-handle'
 import { keepFile } from '@/documents/opening/sample-document'
 import { deletePageAction } from '@/documents/operations/page-operations'
-import { addBookmark } from '@/documents/store/bookmarks'
+import { addBookmarks } from '@/documents/store/bookmarks'
 import { setDocument } from '@/documents/store/documents-slice'
 import { getDocumentPages } from '@/documents/store/pages-slice'
 import { openDocumentFromBuffer, sdkGetDocumentBookmarks } from '@/documents/worker/pdf-worker-client'
@@ -51,7 +51,9 @@ afterEach(() => {
 
 test('a copy has the markups of pages that were never in view, and no bookmarks of deleted ones', async () => {
   for (const [index, pageId] of ['deleted', pages[1]?.pageId ?? ''].entries()) {
-    addBookmark({ ...documentKey, id: `${index}`, title: `${index}`, pageId, parent: null, index })
+    addBookmarks(documentKey.documentId, [
+      { ...documentKey, id: `${index}`, title: `${index}`, pageId, parent: null, index },
+    ])
   }
   await downloadDocuments([document.id])
   expect(downloadBlob).toHaveBeenCalledWith(expect.any(Blob), 'Plan.pdf')

@@ -15,7 +15,7 @@ import { type DocumentHandle, withDocument } from '@/documents/opening/document-
 import { withDocumentData } from '@/documents/opening/document-offload'
 import { type CloudDocuments, getCloudDocuments } from '@/documents/operations/cloud-documents'
 import { inPageOrder } from '@/documents/operations/page-files'
-import { getDocumentBookmarkIds, selectDocumentBookmarks } from '@/documents/store/bookmarks'
+import { areBookmarksKnown, selectDocumentBookmarks } from '@/documents/store/bookmarks'
 import { isCloudDocument } from '@/documents/store/document-records'
 import { getDocumentById } from '@/documents/store/documents-slice'
 import { getLayersOfDocument, isOnLayer, STATIC_LAYERS } from '@/documents/store/layers'
@@ -59,7 +59,7 @@ function collectChanges(state: RootState, documentId: string): ExportOptions {
     annotations,
     calibrations: Object.fromEntries(scales),
     // Until they are read, those of the file come along as they are.
-    bookmarks: getDocumentBookmarkIds(documentId)(state) ? bookmarksByParent(state, documentId) : null,
+    bookmarks: areBookmarksKnown(documentId)(state) ? bookmarksByParent(state, documentId) : null,
     layers: buildExportLayers(exported, getHiddenLayerIds(documentId)(state)),
   }
 }

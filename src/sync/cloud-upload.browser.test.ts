@@ -7,7 +7,7 @@ import { pageKeyOf } from '@/core/values/document-keys'
 import { setPageAnnotations } from '@/documents/annotations/collection'
 import { postBookmarkActions } from '@/documents/operations/bookmark-requests'
 import { findStoredFile } from '@/documents/storage/browser-storage'
-import { setDocumentBookmarks } from '@/documents/store/bookmarks'
+import { addBookmarks } from '@/documents/store/bookmarks'
 import { findDocument } from '@/documents/store/documents-slice'
 import { getDocumentPages } from '@/documents/store/pages-slice'
 import { samplePdf } from '@/engine/sample-pdf'
@@ -53,7 +53,7 @@ test('what is drawn, deleted or bookmarked while a document is sent reaches the 
     setWholeState(setPageAnnotations(getState(), pageKeyOf({ documentId: id }, page), { [name]: markup }))
   }
   const leaveBookmark = (name: string) =>
-    setDocumentBookmarks(id, [{ id: name, documentId: id, pageId: page.id, title: name, parent: null, index: 0 }])
+    addBookmarks(id, [{ id: name, documentId: id, pageId: page.id, title: name, parent: null, index: 0 }])
 
   const sent: string[] = []
   vi.mocked(postBulkAnnotationCommands).mockImplementation(async (_, batches) => {

@@ -24,7 +24,7 @@ import { changeDocument, getDocumentById, getDocumentEntries, setDocument } from
 import { getLayersOfDocument } from '@/documents/store/layers'
 import { pageToApi } from '@/documents/store/page-records'
 import { getPageScale } from '@/documents/store/page-scales'
-import { getDocumentPages, setCloudAnnotationsStatus } from '@/documents/store/pages-slice'
+import { changePages, getDocumentPages } from '@/documents/store/pages-slice'
 import { saveDocumentFile } from '@/documents/worker/pdf-worker-client'
 import { createDocumentRequest, deleteDocumentPermanently } from '@/services/document-requests'
 import { resourcePath } from '@/services/endpoints'
@@ -254,7 +254,7 @@ function becomeCloudDocument(id: string): void {
   for (const page of getDocumentPages(id)(getState())) {
     const pageKey = pageKeyOf({ documentId: id }, page)
     const markups = getPageAnnotationMap(getState(), pageKey)
-    setCloudAnnotationsStatus(page.id, 'done')
+    changePages(id, { [page.id]: { cloudAnnotationsStatus: 'done' } })
     if (!markups) continue
     const confirmed = Object.entries(markups).map(([markupId, markup]) => [
       markupId,

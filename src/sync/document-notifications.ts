@@ -12,7 +12,7 @@ import { layerAddedAction, layerRemovedAction, layerUpdatedAction } from '@/docu
 import { type LayerApiRecord, layerFromApi } from '@/documents/operations/layer-requests'
 import { purgeDocuments, removeDocumentAction } from '@/documents/operations/local-removal'
 import { pageAddedAction, pageDeletedAction, pageUpdatedAction } from '@/documents/operations/page-operations'
-import { addBookmark, getBookmark, removeBookmarks, updateBookmark } from '@/documents/store/bookmarks'
+import { addBookmarks, changeBookmark, removeBookmarks } from '@/documents/store/bookmarks'
 import { emitDocumentApvReady, emitDocumentDeleted, emitDocumentReady } from '@/documents/store/document-events'
 import { isDocumentDeleted, isTrashable } from '@/documents/store/document-records'
 import {
@@ -25,8 +25,8 @@ import type { PageApiRecord } from '@/documents/store/page-records'
 import {
   type CalibrationRecord,
   fromApiCalibration,
-  removePageScaleAction,
-  setPageScaleAction,
+  removePageScales,
+  setPageScales,
 } from '@/documents/store/page-scales'
 import { getPageById } from '@/documents/store/pages-slice'
 import { removeDocumentTabs } from '@/documents/store/tabs'
@@ -234,23 +234,19 @@ function handleAnnotation(
 }
 
 function handleBookmark({ documentId, bookmarkAction, bookmark, id = '' }: PageDataPayload): void {
-  const known = getBookmark(id)(getState())
-  if (bookmarkAction === 'Delete') {
-    if (known) removeBookmarks([known])
-    return
-  }
-  if (!bookmark || (bookmarkAction === 'Add' && known)) return
+  if (bookmarkAction === 'Delete') removeBookmarks(documentId, [id])
+  if (!bookmark) return
   const record = { ...bookmarkFromApi(documentId)(bookmark), id }
-  if (known) updateBookmark(record)
-  else addBookmark(record)
+  if (bookmarkAction === 'Add') addBookmarks(documentId, [record])
+  else changeBookmark(documentId, id, record)
 }
 
 function handlePageData(payload: PageDataPayload, document: DocumentHandle): void {
   const { documentId, pageId = '', calibration, calibrationAction, bookmarkAction, actionPerformed, page } = payload
   if (payload.pageAnnotation) handleAnnotation(payload, document)
-  else if (calibrationAction === 'Delete') removePageScaleAction(pageId)
+  else if (calibrationAction === 'Delete') removePageScales([pageId])
   else if (calibration && calibrationAction === 'Set') {
-    setPageScaleAction({ id: '', title: '', ...fromApiCalibration(calibration), documentId, pageId })
+    setPageScales([{ id: '', title: '', ...fromApiCalibration(calibration), documentId, pageId }])
   } else if (bookmarkAction) handleBookmark(payload)
   else if (actionPerformed === 'PageRemoved') void dispatch(pageDeletedAction(documentId, pageId))
   else if (page) dispatch((actionPerformed === 'PageAdded' ? pageAddedAction : pageUpdatedAction)(documentId, page))

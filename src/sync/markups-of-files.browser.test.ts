@@ -9,11 +9,11 @@ import { pageKeyOf } from '@/core/values/document-keys'
 import { getPageAnnotationMap } from '@/documents/annotations/collection'
 import { canvasHistoryBookRedo, canvasHistoryBookUndo } from '@/documents/annotations/history'
 import { disposeAfter, exportDocumentWithAnnotations } from '@/documents/files/document-export'
-import { loadPageAnnotationsFromFileAction, setDocumentAnnotationsStatus } from '@/documents/files/file-markups'
+import { loadPageAnnotationsFromFileAction } from '@/documents/files/file-markups'
 import { getDocumentHandle } from '@/documents/opening/document-handle'
 import { keepFile } from '@/documents/opening/sample-document'
 import { setDocument } from '@/documents/store/documents-slice'
-import { getPageAtIndex } from '@/documents/store/pages-slice'
+import { changePageHere, getPageAtIndex } from '@/documents/store/pages-slice'
 import { sdkGetPageAnnotations } from '@/documents/worker/pdf-worker-client'
 import { canvasPageAnnotationsDelete, canvasPageAnnotationsReplace } from './annotation-intents/page-intents'
 
@@ -52,7 +52,7 @@ it('shows what is in the file, keeps what the user made of it, and writes that i
   const changed = onPage()
 
   // As after a restart of the application.
-  setDocumentAnnotationsStatus(undefined, page.id)
+  changePageHere(documentKey.documentId, page.id, { documentAnnotationsStatus: undefined })
   await load()
   expect(onPage()).toEqual(changed)
 

@@ -1,13 +1,13 @@
 import { type AnnotationRecord, isOnlyInFile } from '@/annotations/records'
 import { createDeferred, delayResolve, keyedSingleFlight } from '@/core/async/calls'
-import { dispatch, getState } from '@/core/store/access'
+import { getState } from '@/core/store/access'
 import { intentRegistry } from '@/core/store/intents'
 import { type DocumentKey, type PageKey, pageKeyOf } from '@/core/values/document-keys'
 import type { MarkupCommand } from '@/documents/annotations/change-intents'
 import { type AnnotationMap, getPageAnnotationMap } from '@/documents/annotations/collection'
 import { getPageHash, INVALID_HASH, setPageHash } from '@/documents/annotations/document-state'
 import { type DocumentHandle, getDocumentHandle } from '@/documents/opening/document-handle'
-import { getDocumentPages, getPageById, setCloudAnnotationsStatus } from '@/documents/store/pages-slice'
+import { changePageHere, getDocumentPages, getPageById } from '@/documents/store/pages-slice'
 import { applyIncomingCommands } from './apply-commands'
 import { findUnsentDeletions, findUnsentMarkups, whenUnsentIsKnown } from './command-queue'
 import {
@@ -51,9 +51,9 @@ async function fetchByIds(pageKey: PageKey, ids: readonly string[]): Promise<Mar
 const fileOf = (documentKey: DocumentKey): OpenDocument => ({ data: () => getDocumentHandle(documentKey).data() })
 
 /** Every tab fetches for itself: markups are not mirrored. */
-function noteStatus(pageId: string, status: 'inProgress' | 'done'): void {
+function noteStatus({ documentId, pageId }: PageKey, status: 'inProgress' | 'done'): void {
   if (getPageById(pageId)(getState())?.cloudAnnotationsStatus === status) return
-  dispatch({ ...setCloudAnnotationsStatus.toBeDispatched(pageId, status), noBroadcast: true })
+  changePageHere(documentId, pageId, { cloudAnnotationsStatus: status })
 }
 
 /** Records never change in place: another one is an edit, made while an answer was on its way, and newer than that. */
@@ -119,10 +119,10 @@ export function syncPageAnnotations(pageKey: PageKey, document?: OpenDocument | 
     const hash = getPageHash(state, pageKey)
     const isKnown = hash && hash !== INVALID_HASH && getPageAnnotationMap(state, pageKey)
     if (!isKnown || !(await fetchPageHashCheck(pageKey, hash))) {
-      if (!isKnown) noteStatus(pageKey.pageId, 'inProgress')
+      if (!isKnown) noteStatus(pageKey, 'inProgress')
       await fetchDifferences(pageKey, document ?? fileOf(pageKey))
     }
-    noteStatus(pageKey.pageId, 'done')
+    noteStatus(pageKey, 'done')
   })
 }
 

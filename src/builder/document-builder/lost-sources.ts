@@ -20,7 +20,7 @@ async function dropLostPages(documentId: string): Promise<void> {
     if (pages.some((page) => shown.includes(page))) lostSources++
   }
   if (lost.size === 0) return
-  const gone = shown.filter(({ id }) => lost.has(id))
+  const gone = shown.flatMap(({ id }) => (lost.has(id) ? [id] : []))
   if (gone.length > 0) deletePages(documentId, gone)
   forgetPagesInHistory(documentId, [...lost])
   if (lostSources === 0) return

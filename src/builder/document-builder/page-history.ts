@@ -1,6 +1,5 @@
 import { serialQueue } from '@/core/async/calls'
 import { dispatch, getState } from '@/core/store/access'
-import { pageKeyOf } from '@/core/values/document-keys'
 import { uniqueValues } from '@/core/values/lists'
 import { withDocument } from '@/documents/opening/document-handle'
 import { type InsertedPages, insertFilesAsPagesAction, type TitledSource } from '@/documents/operations/imported-pages'
@@ -27,9 +26,6 @@ function findPages(ids: readonly string[]): PageRecord[] {
   const pages = ids.flatMap((id) => getPageById(id)(getState()) ?? [])
   return pages.sort((a, b) => a.index - b.index)
 }
-
-const pageKeysOf = (documentId: string, ids: readonly string[]) =>
-  findPages(ids).map((page) => pageKeyOf({ documentId }, page))
 
 // ---- order ----
 
@@ -61,14 +57,19 @@ type Take<Type extends PageStepType> = (
 /** Each changes the pages and answers with the step that leads back; with none when there was nothing to change. */
 const STEPS: { readonly [Type in PageStepType]: Take<Type> } = {
   addPages(documentId, { pages, expanded }) {
+    const ids = [...pageIdsOf(documentId)]
+    for (const page of pages) ids.splice(page.index, 0, page.id)
     addPages(documentId, pages)
-    putInOrder(documentId, pageIdsOf(documentId))
+    putInOrder(documentId, ids)
     return { type: 'deletePages', ids: pages.map(({ id }) => id), expanded }
   },
   deletePages(documentId, { ids, expanded }) {
     const pages = findPages(ids)
     if (pages.length === 0) return undefined
-    deletePages(documentId, pages)
+    deletePages(
+      documentId,
+      pages.map(({ id }) => id),
+    )
     return { type: 'addPages', pages, expanded }
   },
   movePages(documentId, { ids, before }) {
@@ -90,9 +91,9 @@ const STEPS: { readonly [Type in PageStepType]: Take<Type> } = {
     return { type: 'orderPages', ids: order }
   },
   async rotatePages(documentId, step) {
-    const pageKeys = pageKeysOf(documentId, step.ids)
+    const ids = findPages(step.ids).map(({ id }) => id)
     await withDocument({ documentId }, (document) =>
-      dispatch(rotatePagesAction(documentId, pageKeys, step.quarterTurns, document)),
+      dispatch(rotatePagesAction(documentId, ids, step.quarterTurns, document)),
     )
     return { ...step, quarterTurns: step.quarterTurns === 1 ? -1 : 1 }
   },
@@ -150,13 +151,13 @@ export const duplicatePagesWithHistory = inTurn(
     ids: readonly string[],
     expanded: ReadonlySet<string> = new Set(),
   ): Promise<readonly string[]> => {
-    const pageKeys = pageKeysOf(documentId, ids)
+    const sources = findPages(ids).map(({ id }) => id)
     const copies = await withDocument({ documentId }, (document) =>
-      dispatch(duplicatePagesAction(documentId, pageKeys, document)),
+      dispatch(duplicatePagesAction(documentId, sources, document)),
     )
     const copyIds = copies.map(({ id }) => id)
     putInOrder(documentId, pageIdsOf(documentId))
-    const expandedCopies = copyIds.filter((_, index) => expanded.has(pageKeys[index]?.pageId ?? ''))
+    const expandedCopies = copyIds.filter((_, index) => expanded.has(sources[index] ?? ''))
     remember(documentId, { type: 'deletePages', ids: copyIds, expanded: expandedCopies })
     return expandedCopies
   },

@@ -1,7 +1,7 @@
 import { dispatch, getState } from '@/core/store/access'
 import type { DocumentKey } from '@/core/values/document-keys'
 import { newUuid } from '@/core/values/ids'
-import { addBookmarkAction, updateBookmarkAction } from '@/documents/operations/bookmark-operations'
+import { addBookmarkAction, changeBookmarkAction } from '@/documents/operations/bookmark-operations'
 import { type BookmarkRecord, selectDocumentBookmarks } from '@/documents/store/bookmarks'
 import { getPageAtIndex, getPageById } from '@/documents/store/pages-slice'
 import { Dialog } from '@/ui/kit/dialog/dialog'
@@ -38,7 +38,7 @@ async function saveBookmark(
   title: string,
   pageId: string,
 ): Promise<void> {
-  if (bookmark) return dispatch(updateBookmarkAction({ ...bookmark, title, pageId }))
+  if (bookmark) return dispatch(changeBookmarkAction(documentId, bookmark.id, { title, pageId }))
   // Somebody else may have deleted it meanwhile: nobody would see what lies below it.
   const isGone = wanted !== null && !selectDocumentBookmarks(getState(), documentId).some(({ id }) => id === wanted)
   const parent = isGone ? null : wanted

@@ -9,7 +9,7 @@ import { setWholeState } from '@/core/store/store'
 import type { PageKey } from '@/core/values/document-keys'
 import { getPageAnnotationMap, setPageAnnotations } from '@/documents/annotations/collection'
 import { getPageSelection } from '@/documents/annotations/selection'
-import { setPage } from '@/documents/store/pages-slice'
+import { setDocumentPages } from '@/documents/store/pages-slice'
 import { find, mount } from '@/ui/kit/mount'
 import { realInput } from '@/ui/kit/real-input'
 import { annotationsBoundingBox } from '../renderers/annotation-bounds'
@@ -159,8 +159,10 @@ test('Ctrl+A selects all markups of the page but those that are locked', async (
 test('what is pasted lands at the pointer, on the page that has come under it since it moved', async () => {
   const next = { ...SAMPLE_PAGE, pageId: 'next', page: 2 }
   const dimensions = pageDimensionsFromCrop([0, 800, 600, 0], 0)
-  for (const [index, id] of [SAMPLE_PAGE.pageId, next.pageId].entries())
-    setPage({ id, index, order: index, dimensions })
+  setDocumentPages(
+    SAMPLE_PAGE.documentId,
+    [SAMPLE_PAGE.pageId, next.pageId].map((id, index) => ({ id, index, dimensions })),
+  )
   const draw = open()
   await drag([[51, 650]], { duration: 50 })
   await realInput.mouse('move', at([200, 300]))
@@ -174,8 +176,8 @@ test('what is pasted lands at the pointer, on the page that has come under it si
 })
 
 test('markups are copied also after a value was typed or chosen for them, but not from below a question', async () => {
-  const { pageId: id } = SAMPLE_PAGE
-  setPage({ id, index: 0, order: 0, dimensions: pageDimensionsFromCrop([0, 800, 600, 0], 0) })
+  const { documentId, pageId: id } = SAMPLE_PAGE
+  setDocumentPages(documentId, [{ id, index: 0, dimensions: pageDimensionsFromCrop([0, 800, 600, 0], 0) }])
   open()
   await drag([[51, 650]], { duration: 50 })
   const colors = document.createElement('div')

@@ -12,7 +12,7 @@ import { historySteps } from '@/documents/annotations/history'
 import { canvasPageSelectionSet } from '@/documents/annotations/selection'
 import { getDocumentHandle } from '@/documents/opening/document-handle'
 import { keepFile } from '@/documents/opening/sample-document'
-import { rotatePageAction } from '@/documents/operations/page-operations'
+import { rotatePagesAction } from '@/documents/operations/page-operations'
 import { setDocument } from '@/documents/store/documents-slice'
 import { getPageAtIndex, setDocumentPages } from '@/documents/store/pages-slice'
 import { addActiveTab, updateActiveTab, type ViewSettings } from '@/documents/store/tabs'
@@ -118,7 +118,7 @@ it('turns the old picture of a page that is turned, until there is a new one', a
   await vi.waitFor(() => expect(document.querySelector('[data-page-number="1"] img')).not.toBeNull())
   const handle = getDocumentHandle({ documentId })
   const pageId = getPageAtIndex(documentId, 0)(getState())?.id ?? ''
-  await dispatch(rotatePageAction({ documentId, pageId, page: 1 }, 1, handle))
+  await dispatch(rotatePagesAction(documentId, [pageId], 1, handle))
   viewer.go(0, { duration: 0 })
   const { left = 0, top = 0 } = viewport.getSceneItemAbsoluteLayout(0) ?? {}
   const isRight = async () => expect((await readScreen())(left + 5, top + 5)).toBe(RED)

@@ -24,7 +24,7 @@ const note = defineRootAction(
 
 it('mirrors actions to the other tabs, but not what concerns this one alone', async () => {
   const received: { type: string; payload: unknown }[] = []
-  otherTab.onmessage = ({ data }) => received.push(JSON.parse(data).action)
+  otherTab.onmessage = ({ data }) => received.push(data.action)
   store.dispatch({ type: 'test/quiet' })
   storeDispatch('testCentral')
   storeDispatch('uiSet', 'navOpen', true)
@@ -37,7 +37,7 @@ it('mirrors actions to the other tabs, but not what concerns this one alone', as
 it('reduces what other tabs send, once, and never sends it back', async () => {
   const received = vi.fn()
   otherTab.onmessage = received
-  const send = (id: string, action: object) => otherTab.postMessage(JSON.stringify({ id, action }))
+  const send = (id: string, action: object) => otherTab.postMessage({ id, action })
   send('other', { type: 'test/note', payload: ['central'], isCentral: true })
   send('other', { type: 'test/note', payload: ['there'] })
   await vi.waitFor(() => expect(store.getState().testMirrored).toEqual(['here', 'there']))

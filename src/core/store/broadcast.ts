@@ -13,10 +13,22 @@ const storeActionsChannel =
     ? new BroadcastChannel(sharedName('storeActions'))
     : undefined
 
+interface TabAction {
+  readonly id: string
+  readonly action: StoreAction
+}
+
 /** Mirrors an action to the other tabs when it is meant for them. */
 export function broadcastAction(action: StoreAction): void {
   if (action.isCentral || action.noBroadcast !== false) return
-  storeActionsChannel?.postMessage(JSON.stringify({ id: storeTabId, action }))
+  const message: TabAction = { id: storeTabId, action }
+  try {
+    // As it is: a field that was emptied must be so elsewhere, and a text would leave it out.
+    storeActionsChannel?.postMessage(message)
+  } catch {
+    // Keys of pages have functions, which can't be sent.
+    storeActionsChannel?.postMessage(JSON.parse(JSON.stringify(message)))
+  }
 }
 
 export const SET_VALUE = 'internal/setValue'
@@ -36,8 +48,7 @@ export function broadcastValues({ noBroadcast }: StoreAction, before: RootState,
 }
 
 export function receiveBroadcastActions(store: Pick<AppStore, 'dispatch'>): void {
-  storeActionsChannel?.addEventListener('message', ({ data }: MessageEvent<string>) => {
-    const { id, action } = JSON.parse(data) as { id: string; action: StoreAction }
+  storeActionsChannel?.addEventListener('message', ({ data: { id, action } }: MessageEvent<TabAction>) => {
     if (id === storeTabId || action.isCentral) return
     store.dispatch({ ...action, isFromBroadcast: true })
   })

@@ -6,14 +6,22 @@ it('brings the forms of earlier versions up to date, and leaves newer and damage
   const newer = { id: 'b', index: 1 }
   const step = { entryId: 'x', action: 'annotationsChange' }
   const saved = {
+    documents: { entries: { doc: {}, two: { dataOffloaded: true } } },
     documentsPages: { byDocument: { doc: ['a'], two: ['b'] }, collection: { a: page }, pages: { two: { b: newer } } },
+    documentBookmarks: { entries: { x: { id: 'x' }, lost: {} }, byDocument: { doc: ['x', 'gone'], two: [] } },
     canvasHistory: { undo: { doc: [step, {}], two: null }, redo: 5 },
     canvasTabs: 'damaged',
     ui: { showStandardToolbar: false, showFavoriteToolbar: true },
     userSettings: { showFavoriteToolbar: false },
   }
   const current = {
-    documentsPages: { byDocument: { doc: ['a'], two: ['b'] }, pages: { doc: { a: page }, two: { b: newer } } },
+    documents: saved.documents,
+    documentsPages: {
+      byDocument: { doc: ['a'] },
+      firstPages: { two: ['b'] },
+      pages: { doc: { a: page }, two: { b: newer } },
+    },
+    documentBookmarks: { collection: { doc: { x: { id: 'x' } }, two: {} } },
     canvasHistory: { undo: { doc: { x: step, 1: {} }, two: null }, redo: 5 },
     canvasTabs: 'damaged',
     ui: saved.ui,

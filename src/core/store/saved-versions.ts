@@ -36,6 +36,27 @@ function toolbarSettings(unsent: Fields, { ui, userSettings }: Fields): Fields {
   return { ...Object.fromEntries(chosen), ...unsent }
 }
 
+/** Once, a document that was put away had a list of its first pages, which looked like that of all. */
+function firstPagesApart(stored: Fields, { documents }: Fields): Fields {
+  const entries = isPlainObject(documents) && isPlainObject(documents.entries) ? documents.entries : {}
+  const lists = Object.entries(isPlainObject(stored.byDocument) ? stored.byDocument : {})
+  const isAway = ([id]: [string, unknown]) => isPlainObject(entries[id]) && entries[id].dataOffloaded === true
+  if (!lists.some(isAway)) return stored
+  return {
+    ...stored,
+    byDocument: Object.fromEntries(lists.filter((list) => !isAway(list))),
+    firstPages: Object.fromEntries(lists.filter(isAway)),
+  }
+}
+
+/** Once, there was one table of all bookmarks, and a list for each document. */
+function bookmarksByDocument({ entries, byDocument, ...stored }: Fields): Fields {
+  if (!isPlainObject(entries) || !isPlainObject(byDocument)) return stored
+  const bookmarksOf = (ids: unknown) =>
+    Object.fromEntries((Array.isArray(ids) ? ids : []).flatMap((id) => (id in entries ? [[id, entries[id]]] : [])))
+  return { ...stored, collection: mapValues(byDocument, bookmarksOf) }
+}
+
 /**
  * What is stored has a version; each step leads from one to the next. When the stored form of a root key changes, add a
  * step at the end, and never change one that users have. Steps know no other code, for that goes on changing. A window
@@ -44,6 +65,7 @@ function toolbarSettings(unsent: Fields, { ui, userSettings }: Fields): Fields {
 const STEPS: readonly Step[] = [
   { documentsPages: pagesByDocument, canvasHistory: stepsById },
   { earlyUserSettings: toolbarSettings },
+  { documentsPages: firstPagesApart, documentBookmarks: bookmarksByDocument },
 ]
 
 export const STATE_VERSION = STEPS.length

@@ -16,6 +16,14 @@ export async function sendChange<T>(about: string, send: () => Promise<T>): Prom
   }
 }
 
+/** The fields that take a refused change back: only those that are still as it left them. */
+export const fieldsToTakeBack = <T extends object>(change: Partial<T>, before: T, now: T): Partial<T> =>
+  Object.fromEntries(
+    (Object.keys(change) as (keyof T)[])
+      .filter((name) => now[name] === change[name])
+      .map((name) => [name, before[name]]),
+  ) as Partial<T>
+
 type ById<T> = Readonly<Record<string, T>>
 
 /** What has changed since the question stays as it is now, field by field; all else is as the server says. */

@@ -22,6 +22,11 @@ export function omitByValue<T extends object>(record: T, value: unknown): Partia
   return Object.fromEntries(Object.entries(record).filter(([, member]) => member !== value)) as Partial<T>
 }
 
+export function withoutKeys<T>(records: Readonly<Record<string, T>>, keys: Iterable<string>): Record<string, T> {
+  const gone = new Set(keys)
+  return Object.fromEntries(Object.entries(records).filter(([key]) => !gone.has(key)))
+}
+
 export const pick = <T extends object, Name extends keyof T>(record: T, names: readonly Name[]): Pick<T, Name> =>
   Object.fromEntries(names.map((name) => [name, record[name]])) as Pick<T, Name>
 

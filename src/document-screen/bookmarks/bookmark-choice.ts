@@ -35,8 +35,7 @@ export const setOpenBookmarks = setSetter<string>((change) => {
 
 export function useSelectedBookmark({ documentId }: DocumentKey): BookmarkRecord | undefined {
   const id = useStoreSelector(selectUiValue('selectedBookmarkId')) ?? ''
-  const bookmark = useStoreSelector(getBookmark(id))
-  return bookmark?.documentId === documentId ? bookmark : undefined
+  return useStoreSelector(getBookmark(documentId, id))
 }
 
 export const useCanEditBookmarks = (documentKey: DocumentKey): boolean =>

@@ -20,7 +20,7 @@ async function askToDelete(bookmark: BookmarkRecord): Promise<void> {
   })
   if (!isSure) return
   try {
-    await dispatch(deleteBookmarkAction(bookmark))
+    await dispatch(deleteBookmarkAction(bookmark.documentId, bookmark.id))
     selectBookmark(null)
     messageSuccess('Bookmark deleted')
   } catch (failure) {

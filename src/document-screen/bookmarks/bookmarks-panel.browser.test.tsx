@@ -85,9 +85,8 @@ test('a bookmark whose parent is deleted while it is written stands where it is 
   await row(/Doors/).click()
   await page.getByRole('button', { name: 'Add new bookmark' }).first().click()
   await page.getByRole('menuitem', { name: 'Child of selected bookmark' }).click()
-  removeBookmarks(
-    selectDocumentBookmarks(getState(), documentKey.documentId).filter(({ title }) => /Doors/.test(title)),
-  )
+  const doors = selectDocumentBookmarks(getState(), documentKey.documentId).find(({ title }) => /Doors/.test(title))
+  removeBookmarks(documentKey.documentId, [doors?.id ?? ''])
   await page.getByRole('textbox', { name: 'Bookmark title' }).fill('Plaster')
   await userEvent.keyboard('{Enter}')
   await expect.element(row(/Plaster/)).toBeVisible()

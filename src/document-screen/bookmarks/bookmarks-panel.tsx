@@ -72,9 +72,9 @@ function useMadeBookmark(bookmarks: readonly BookmarkRecord[], onMade: (bookmark
   const before = useRef(bookmarks)
   const notice = useStableCallback(onMade)
   useEffect(() => {
-    // New ones come first.
-    const [first] = bookmarks
-    if (isExpected.current && first && bookmarks.length === before.current.length + 1) notice(first)
+    const known = new Set(before.current.map(({ id }) => id))
+    const [made, other] = bookmarks.filter(({ id }) => !known.has(id))
+    if (isExpected.current && made && !other) notice(made)
     before.current = bookmarks
     // The dialog may be gone by the time that the bookmark is seen here.
     isExpected.current = request ? 'parent' in request : false
@@ -112,13 +112,15 @@ interface RequestedDialogProps extends BookmarksPanelProps {
 function RequestedDialog({ documentKey, request }: RequestedDialogProps) {
   const viewport = useViewport()
   const pageCount = useStoreSelector((state) => getDocumentPageIds(documentKey)(state).length)
-  const bookmark = useStoreSelector(getBookmark('bookmarkId' in request ? request.bookmarkId : ''))
+  const bookmark = useStoreSelector(
+    getBookmark(documentKey.documentId, 'bookmarkId' in request ? request.bookmarkId : ''),
+  )
   return (
     <BookmarkDialog
       documentKey={documentKey}
       pageCount={pageCount}
       currentPage={(viewport?.viewer.getCurrentPage() ?? 0) + 1}
-      bookmark={bookmark ?? undefined}
+      bookmark={bookmark}
       {...('parent' in request && request)}
       onClose={() => requestBookmark(null)}
     />

@@ -24,7 +24,7 @@ export function usePageOrder(documentKey: DocumentKey, pages: readonly PageRecor
     if (!page || !file || index === page.index) return
     setDropped(order)
     try {
-      await dispatch(movePageAction(pageKeyOf(documentKey, page), index, file))
+      await dispatch(movePageAction(pageKeyOf(documentKey, page), order[index - 1] ?? null, file))
     } catch (failure) {
       messageCritical('moving a page', failure)
     }

@@ -16,7 +16,7 @@ import { getPageAnnotationMap, setPageAnnotations } from '@/documents/annotation
 import { canvasHistoryBookUndo } from '@/documents/annotations/history'
 import { setPageSelection } from '@/documents/annotations/selection'
 import { setDocument } from '@/documents/store/documents-slice'
-import { setDocumentLayer } from '@/documents/store/layers'
+import { addLayer } from '@/documents/store/layers'
 import { setDocumentPages } from '@/documents/store/pages-slice'
 import { setSelectionMenuPlacement } from '@/documents/store/viewer-state'
 import { mount } from '@/ui/kit/mount'
@@ -99,7 +99,7 @@ test('the bar at the bottom shows the selection in its own colour, and its windo
 })
 
 test('markups go to another layer, in one step; the menu says where they are', async () => {
-  setDocumentLayer(SAMPLE_PAGE, { id: 'walls', label: 'Walls', isStatic: false, isPrivate: false })
+  addLayer(SAMPLE_PAGE.documentId, { id: 'walls', label: 'Walls', isStatic: false, isPrivate: false })
   await open([box('a', 100), box('b', 200, { layerId: 'walls' })], ['a', 'b'])
   await userEvent.keyboard('{ContextMenu}')
   await item('Change layer').click()

@@ -14,7 +14,7 @@ import { makePageKey } from '@/core/values/document-keys'
 import { getPageAnnotationMap, setPageAnnotations } from '@/documents/annotations/collection'
 import { canUndo, canvasHistoryBookUndo } from '@/documents/annotations/history'
 import { canvasPageSelectionSet } from '@/documents/annotations/selection'
-import { setPageScaleAction } from '@/documents/store/page-scales'
+import { setPageScales } from '@/documents/store/page-scales'
 import { setDocumentPages } from '@/documents/store/pages-slice'
 import { canvasPageAnnotationsDelete } from '@/sync/annotation-intents/page-intents'
 import { find, mount } from '@/ui/kit/mount'
@@ -78,7 +78,7 @@ beforeEach(() => {
 test('a depth is asked for in the unit of the page, whatever the user measures in, until another is chosen', async () => {
   const wall = make({ id: 'wall', type: 'area', depth: 0, depthUnit: 'in', scale: METRIC_IDENTITY })
   setWholeState(setPageAnnotations(getState(), pageKey, { wall }))
-  setPageScaleAction({ ...METRIC_IDENTITY, isImplicit: false, unit: 'm', documentId: 'doc', pageId: 'page' })
+  setPageScales([{ ...METRIC_IDENTITY, isImplicit: false, unit: 'm', documentId: 'doc', pageId: 'page' }])
   canvasPageSelectionSet(pageKey, ['wall'])
   mount(
     <SelectionDataProvider documentKey={documentKey} canMarkup>

@@ -4,8 +4,8 @@ import { normalizeAnnotation } from '@/annotations/records'
 import { getState } from '@/core/store/access'
 import { setWholeState } from '@/core/store/store'
 import { setDocument } from '../store/documents-slice'
-import { setPageScaleAction } from '../store/page-scales'
-import { deletePage, deletePages, setDocumentPages } from '../store/pages-slice'
+import { setPageScales } from '../store/page-scales'
+import { deletePages, setDocumentPages } from '../store/pages-slice'
 import { setAnnotation } from './collection'
 import './document-state'
 
@@ -19,10 +19,10 @@ it('keeps nothing of pages that were deleted', () => {
   for (const pageId of ids) {
     const key = { documentId: 'plan', pageId }
     setWholeState(setAnnotation(getState(), key, normalizeAnnotation({ type: 'rectangle' })))
-    setPageScaleAction({ ...METRIC_IDENTITY, ...key })
+    setPageScales([{ ...METRIC_IDENTITY, ...key }])
   }
-  deletePage('plan', { id: 'first' })
-  deletePages('plan', [{ id: 'second' }, { id: 'third' }])
+  deletePages('plan', ['first'])
+  deletePages('plan', ['second', 'third'])
   const state = JSON.stringify(getState())
   expect(ids.filter((id) => state.includes(`"${id}"`))).toEqual(['last'])
 })

@@ -3,7 +3,7 @@ import type { RootState } from '@/core/store/root-state'
 import { type DocumentKey, MULTI_BOOK, type PageKey } from '@/core/values/document-keys'
 import { uniqueValues } from '@/core/values/lists'
 import { documentsSlice, dropDocumentState, offloadData, removeDocument, restoreData } from '../store/documents-slice'
-import { deletePage, deletePages, documentsPagesSlice } from '../store/pages-slice'
+import { deletePages, documentsPagesSlice } from '../store/pages-slice'
 import {
   annotationsCollectionPath,
   type DocumentAnnotations,
@@ -122,10 +122,9 @@ const PAGE_PATHS = [
   ...(['canvasAnnotationsDeletedQueue', 'canvasSelections'] as const).map((rootKey) => pagePath(documentPath(rootKey))),
 ]
 
-const dropPagesAnnotationState = (state: RootState, documentId: string, pages: readonly { readonly id: string }[]) =>
-  pages.reduce(
-    (rest, { id }) =>
-      PAGE_PATHS.reduce((current, path) => removeAtPath(current, path({ documentId, pageId: id })), rest),
+const dropPagesAnnotationState = (state: RootState, documentId: string, pageIds: readonly string[]) =>
+  pageIds.reduce(
+    (rest, pageId) => PAGE_PATHS.reduce((current, path) => removeAtPath(current, path({ documentId, pageId })), rest),
     state,
   )
 
@@ -137,7 +136,4 @@ for (const action of [removeDocument, dropDocumentState]) {
     documentId === MULTI_BOOK ? state : dropDocumentAnnotationState({ documentId })(state),
   )
 }
-documentsPagesSlice.handleExternalAction(deletePage, (state, documentId, page) =>
-  dropPagesAnnotationState(state, documentId, [page]),
-)
 documentsPagesSlice.handleExternalAction(deletePages, dropPagesAnnotationState)

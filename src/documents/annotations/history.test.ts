@@ -131,9 +131,9 @@ it('undoes the newest step of all documents that a combined view shows', async (
 })
 
 it.each([
-  ['page', 'documentsPages/deletePage', ['doc', { id: 'gone' }]],
-  ['layer', 'documentLayers/removeDocumentLayer', [documentKey, 'gone']],
-  ['layer of the file', 'documentLayers/setDocumentLayer', [documentKey, { id: 'gone', isDeleted: true }]],
+  ['page', 'documentsPages/deletePages', ['doc', ['gone']]],
+  ['layer', 'documentLayers/remove', ['doc', 'gone']],
+  ['layer of the file', 'documentLayers/change', ['doc', 'gone', { isDeleted: true }]],
 ])('forgets the steps that touch a %s that goes', (_, type, payload) => {
   for (const id of ['gone', 'stays']) {
     const { after } = change(id, id)

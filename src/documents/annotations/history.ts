@@ -8,9 +8,8 @@ import type { RootState } from '@/core/store/root-state'
 import { setAtPath, updateAtPath } from '@/core/store/state-paths'
 import { type DocumentKey, isMultiBookDocumentKey, type PageKey } from '@/core/values/document-keys'
 import { newId } from '@/core/values/ids'
-import { removeDocumentLayer, setDocumentLayer } from '../store/layers'
-import type { PageRecord } from '../store/page-records'
-import { deletePage, deletePages, getDocumentPageIds, getPageById } from '../store/pages-slice'
+import { changeLayer, removeLayer } from '../store/layers'
+import { deletePages, getDocumentPageIds, getPageById } from '../store/pages-slice'
 import { documentPath, getPageAnnotationMap, removeAtPath } from './collection'
 import { historySlice } from './saved-history'
 
@@ -290,16 +289,15 @@ const dropSteps =
 
 // Without its page or layer, a step can't be taken back. Here and not among the actions of the pages and layers: the
 // history reads those, and files must not import each other.
-const dropPageSteps = (documentId: string, { id }: Pick<PageRecord, 'id'>) =>
-  dropSteps({ documentId }, ({ pageKey }) => pageKey.pageId === id)
-const dropLayerSteps = (documentKey: Pick<DocumentKey, 'documentId'>, layerId: string) =>
-  dropSteps(documentKey, ({ annotation }) => annotation.layerId === layerId)
+const dropPageSteps = (documentId: string, pageIds: ReadonlySet<string>) =>
+  dropSteps({ documentId }, ({ pageKey }) => pageIds.has(pageKey.pageId))
+const dropLayerSteps = (documentId: string, layerId: string) =>
+  dropSteps({ documentId }, ({ annotation }) => annotation.layerId === layerId)
 
-historySlice.handleExternalAction(deletePage, (state, documentId, page) => dropPageSteps(documentId, page)(state))
-historySlice.handleExternalAction(deletePages, (state, documentId, pages) =>
-  pages.reduce((current, page) => dropPageSteps(documentId, page)(current), state),
+historySlice.handleExternalAction(deletePages, (state, documentId, pageIds) =>
+  dropPageSteps(documentId, new Set(pageIds))(state),
 )
-historySlice.handleExternalAction(removeDocumentLayer, (state, key, layerId) => dropLayerSteps(key, layerId)(state))
-historySlice.handleExternalAction(setDocumentLayer, (state, key, layer) =>
-  layer.isDeleted ? dropLayerSteps(key, layer.id)(state) : state,
+historySlice.handleExternalAction(removeLayer, (state, documentId, id) => dropLayerSteps(documentId, id)(state))
+historySlice.handleExternalAction(changeLayer, (state, documentId, id, { isDeleted }) =>
+  isDeleted ? dropLayerSteps(documentId, id)(state) : state,
 )

@@ -12,13 +12,8 @@ import { keepFile } from '../opening/sample-document'
 import { setDocument } from '../store/documents-slice'
 import { setDocumentLayers } from '../store/layers'
 import { setPageScales } from '../store/page-scales'
-import { getPageAtIndex } from '../store/pages-slice'
-import {
-  loadPageAnnotationsFromFileAction,
-  loadRescaledMeasurements,
-  type PageMarkupReader,
-  setDocumentAnnotationsStatus,
-} from './file-markups'
+import { changePageHere, getPageAtIndex } from '../store/pages-slice'
+import { loadPageAnnotationsFromFileAction, loadRescaledMeasurements, type PageMarkupReader } from './file-markups'
 
 const annotation = (name: string, entries: string) =>
   `<</Type/Annot/Rect[10 10 50 50]/NM(${name})/C[1 0 0]/CreationDate(D:20240506)/T(Anna)${entries}>>`
@@ -92,7 +87,7 @@ describe('markups of a file', () => {
         record === square ? { ...record, id: 'hidden', type: 'documentDereference' } : record,
       ),
     )
-    setDocumentAnnotationsStatus(undefined, pageKey.pageId)
+    changePageHere(documentId, pageKey.pageId, { documentAnnotationsStatus: undefined })
     await load()
     expect(markups()).toHaveLength(4)
     expect(named('square').map(({ type }) => type)).toEqual(['documentDereference'])

@@ -11,7 +11,7 @@ import {
 import { reportError } from '@/core/diagnostics/crash-reporting'
 import { UnexpectedError } from '@/core/errors'
 import { IDENTITY_MATRIX } from '@/core/geometry/matrices'
-import { dispatch, getState, type Thunk } from '@/core/store/access'
+import { getState, type Thunk } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
 import { type PageKey, pageKeyOf } from '@/core/values/document-keys'
 import { derivedId } from '@/core/values/ids'
@@ -25,7 +25,7 @@ import { getLayersOfDocument } from '../store/layers'
 import { resolveHyperlinkUriData } from '../store/page-links'
 import type { PageRecord } from '../store/page-records'
 import { getPageScale } from '../store/page-scales'
-import { getDocumentPages, getPageById, setPage } from '../store/pages-slice'
+import { changePageHere, getDocumentPages, getPageById } from '../store/pages-slice'
 import { isDataOffloaded } from '../worker/open-documents'
 import { saveDocumentFile, sdkGetPageAnnotations } from '../worker/pdf-worker-client'
 
@@ -155,14 +155,9 @@ export async function readPageAnnotations(document: DocumentHandle, page: PageTo
   return Object.fromEntries(records.map((record) => [record.id, record]))
 }
 
-export function setDocumentAnnotationsStatus(
-  documentAnnotationsStatus: PageRecord['documentAnnotationsStatus'],
-  pageId: string,
-): void {
-  const page = getPageById(pageId)(getState())
-  // Every tab reads for itself: markups are not mirrored.
-  if (page) dispatch({ ...setPage.toBeDispatched({ ...page, documentAnnotationsStatus }), noBroadcast: true })
-}
+/** Every tab reads for itself: markups are not mirrored. */
+const noteStatus = ({ documentId, pageId }: PageKey, status: PageRecord['documentAnnotationsStatus']): void =>
+  changePageHere(documentId, pageId, { documentAnnotationsStatus: status })
 
 /** Leaves out what the page shows already, or hides because the user deleted it. */
 export function withoutKnown(found: AnnotationMap, onPage: AnnotationMap | null | undefined, pageId: string) {
@@ -192,19 +187,19 @@ export const loadPageAnnotationsFromFileAction =
     const page = getPage()
     if (!page || page.documentAnnotationsStatus) return
     const userId = getDocumentById(documentId)(getCurrentState())?.ownerId
-    setDocumentAnnotationsStatus('inProgress', pageId)
+    noteStatus(pageKey, 'inProgress')
     let found: AnnotationMap
     try {
       found = await readPage({ index: page.index, pageId, userId })
     } catch (failure) {
       // The next one who needs them reads again.
-      setDocumentAnnotationsStatus(undefined, pageId)
+      noteStatus(pageKey, undefined)
       throw failure
     }
     // The page has gone, or is to be read anew.
     if (getPage()?.documentAnnotationsStatus !== 'inProgress') return
     if (isDataOffloaded(pageKey)(getCurrentState())) {
-      setDocumentAnnotationsStatus(undefined, pageId)
+      noteStatus(pageKey, undefined)
       return
     }
     const state = getCurrentState()
@@ -213,7 +208,7 @@ export const loadPageAnnotationsFromFileAction =
     )
     const commands = added.map((annotation) => ({ type: 'add' as const, annotation }))
     if (commands.length > 0) canvasAnnotationsCommands(pageKey, commands, false)
-    setDocumentAnnotationsStatus('done', pageId)
+    noteStatus(pageKey, 'done')
   }
 
 /** Brings in what the file measured on pages that got another scale and that nobody has looked at since. */

@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { dispatch, getState } from '@/core/store/access'
 import type { EngineBookmark } from '@/pdf-worker/contract'
-import { getDocumentBookmarkIds, removeBookmarks, selectDocumentBookmarks } from '../store/bookmarks'
+import { areBookmarksKnown, removeBookmarks, selectDocumentBookmarks } from '../store/bookmarks'
 import { setDocument } from '../store/documents-slice'
 import { type DocumentData, setDataFromDocumentAction } from './document-data'
 
@@ -13,11 +13,11 @@ it('reads bookmarks again that could not be read, and none that the user deleted
   const data: DocumentData = { pages: [], annotations: async () => ({}), bookmarks, layers: async () => null }
   const open = async () => {
     await dispatch(setDataFromDocumentAction({ documentId: 'plan' }, async () => data))
-    return getDocumentBookmarkIds('plan')(getState())
+    return areBookmarksKnown('plan')(getState()) ? selectDocumentBookmarks(getState(), 'plan') : undefined
   }
   bookmarks.mockRejectedValueOnce(new Error('Busy'))
   expect(await open()).toBeUndefined()
-  expect(await open()).toEqual(['roof'])
-  removeBookmarks(selectDocumentBookmarks(getState(), 'plan'))
+  expect(await open()).toMatchObject([{ id: 'roof' }])
+  removeBookmarks('plan', ['roof'])
   expect(await open()).toEqual([])
 })

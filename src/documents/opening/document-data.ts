@@ -3,9 +3,10 @@ import { onceResettable } from '@/core/async/calls'
 import { UnexpectedError } from '@/core/errors'
 import { getState, type Thunk } from '@/core/store/access'
 import { type DocumentKey, isPersistentDocumentKey } from '@/core/values/document-keys'
+import { recordsById } from '@/core/values/records'
 import type { EngineBookmark, EngineLayer } from '@/pdf-worker/contract'
 import { type PageMarkupReader, readPageAnnotations } from '../files/file-markups'
-import { getDocumentBookmarkIds, setDocumentBookmarks } from '../store/bookmarks'
+import { areBookmarksKnown, getDocumentBookmarks, setDocumentBookmarks } from '../store/bookmarks'
 import { type DocumentRecord, isCloudOrVirtual } from '../store/document-records'
 import { getDocumentById, setDataFromDocument } from '../store/documents-slice'
 import { getLayersOfDocument, setDocumentLayers } from '../store/layers'
@@ -73,12 +74,14 @@ export async function getDocumentData(handle: DocumentHandle): Promise<DocumentD
 
 async function takeBookmarks(documentId: string, data: DocumentData): Promise<void> {
   const bookmarks = await data.bookmarks()
+  const state = getState()
+  if (areBookmarksKnown(documentId)(state)) return
   const records = bookmarks.map(({ pageNumber, ...bookmark }) => {
-    const pageId = getPageAtIndex(documentId, pageNumber - 1)(getState())?.id ?? ''
+    const pageId = getPageAtIndex(documentId, pageNumber - 1)(state)?.id ?? ''
     return { ...bookmark, documentId, pageId }
   })
   // The user may have made some meanwhile.
-  if (!getDocumentBookmarkIds(documentId)(getState())) setDocumentBookmarks(documentId, records)
+  setDocumentBookmarks(documentId, { ...recordsById(records), ...getDocumentBookmarks(documentId)(state) })
 }
 
 async function takeLayers(documentId: string, data: DocumentData): Promise<void> {
@@ -94,7 +97,7 @@ const reportFailure = (what: string) => (failure: unknown) =>
 async function takeOutlineAndLayers(documentId: string, readData: () => Promise<DocumentData>): Promise<void> {
   const state = getState()
   const missing = [
-    !getDocumentBookmarkIds(documentId)(state) && ([takeBookmarks, 'bookmarks'] as const),
+    !areBookmarksKnown(documentId)(state) && ([takeBookmarks, 'bookmarks'] as const),
     !getLayersOfDocument(documentId)(state) && ([takeLayers, 'layers'] as const),
   ].filter((part) => part !== false)
   if (!missing.length) return

@@ -5,9 +5,9 @@ import { setErrorDisplay } from '@/core/storage/tell-user'
 import { dispatch, getState } from '@/core/store/access'
 import { setWholeState } from '@/core/store/store'
 import { getPageAnnotationMap, setAnnotation } from '../annotations/collection'
-import { addBookmark, getDocumentBookmarkIds } from '../store/bookmarks'
+import { areBookmarksKnown, selectDocumentBookmarks, setDocumentBookmarks } from '../store/bookmarks'
 import { getDocumentById, setDocument } from '../store/documents-slice'
-import { getPageScale, setPageScaleAction } from '../store/page-scales'
+import { getPageScale, setPageScales } from '../store/page-scales'
 import { getDocumentPageIds, setDocumentPages } from '../store/pages-slice'
 import { documentDataStore, offloadDocumentData, restoreDocumentData, withDocumentData } from './document-offload'
 
@@ -43,37 +43,29 @@ afterEach(() => {
 
 describe('a document that leaves the screen', () => {
   it('comes back as it was', async () => {
-    addBookmark({
-      id: 'mark',
-      documentId: key.documentId,
-      pageId: pageKey(1).pageId,
-      title: '',
-      parent: null,
-      index: 0,
-    })
-    setPageScaleAction({
-      ...key,
-      pageId: pageKey(4).pageId,
-      id: 'scale',
-      title: '',
-      factor: 50,
-      unit: 'm',
-      precision: 2,
-    })
+    const bookmark = { ...key, id: 'mark', pageId: pageKey(1).pageId, title: '', parent: null, index: 0 }
+    setDocumentBookmarks(key.documentId, { mark: bookmark })
+    setPageScales([
+      {
+        ...key,
+        pageId: pageKey(4).pageId,
+        id: 'scale',
+        title: '',
+        factor: 50,
+        unit: 'm',
+        precision: 2,
+      },
+    ])
     const before = getState()
     expect(await offload()).toBe(key.documentId)
     expect(documentNow()).toMatchObject({ offloaded: true, dataOffloaded: true })
-    expect([pageIds().length, markupsOn(4), getDocumentBookmarkIds(key.documentId)(getState())]).toEqual([
-      3,
-      [],
-      undefined,
-    ])
+    expect([pageIds().length, markupsOn(4), areBookmarksKnown(key.documentId)(getState())]).toEqual([3, [], false])
 
     expect(await restore()).toBe(true)
     expect(documentNow()).not.toHaveProperty('offloaded')
     expect(getPageAnnotationMap(getState(), pageKey(4))).toEqual(getPageAnnotationMap(before, pageKey(4)))
     expect(pageIds()).toEqual(getDocumentPageIds(key)(before))
-    expect(getDocumentBookmarkIds(key.documentId)(getState())).toEqual(['mark'])
+    expect(selectDocumentBookmarks(getState(), key.documentId)).toEqual([bookmark])
     expect(getPageScale(getState(), pageKey(4).pageId)?.factor).toBe(50)
     expect(await restore()).toBe(false)
   })

@@ -7,7 +7,7 @@ import { mergeChanges } from '@/core/store/merge-changes'
 import type { RootState } from '@/core/store/root-state'
 import { parse } from '@/core/store/stored-records'
 import { type DocumentKey, isPdfDocumentKey, isPersistentDocumentKey } from '@/core/values/document-keys'
-import { shallowEqualObjects } from '@/core/values/records'
+import { mapValues, recordsById, shallowEqualObjects } from '@/core/values/records'
 import { collectAnnotationData, type DocumentAnnotationData, withNewerMarkups } from '../annotations/document-state'
 import { deleteStoredDocument } from '../storage/browser-storage'
 import { type BookmarkRecord, bookmarksForOffload } from '../store/bookmarks'
@@ -21,8 +21,8 @@ import {
   updateDocument,
 } from '../store/documents-slice'
 import type { PageRecord } from '../store/page-records'
-import { collectScaleData, type PageScale } from '../store/page-scales'
-import { getDocumentPageIds, getDocumentPages, updateDocumentPages } from '../store/pages-slice'
+import { type PageScale, scalesOfPages } from '../store/page-scales'
+import { changePages, getDocumentPageIds, getDocumentPages, getPageAtIndex } from '../store/pages-slice'
 import {
   documentsOfSeveralTabs,
   isLoadedHere,
@@ -38,16 +38,20 @@ import {
   tellSaved,
 } from './other-tabs'
 
-const DOCUMENT_DATA_VERSION = 1
+const DOCUMENT_DATA_VERSION = 2
 
-/** What the store holds of a document's pages, for the time while another document is on the screen. */
+type ById<T> = Readonly<Record<string, T>>
+
+/**
+ * What the store holds of a document's pages, for the time while another document is on the screen. All by id: so what
+ * several windows have done can be joined.
+ */
 export interface DocumentDataRecord extends DocumentAnnotationData {
   readonly version: typeof DOCUMENT_DATA_VERSION
-  /** All but the first, which stays in memory. */
-  readonly pages: readonly PageRecord[]
+  readonly pages: ById<PageRecord>
   /** Absent as long as nobody knows them. */
-  readonly bookmarks?: readonly BookmarkRecord[]
-  readonly calibrations: readonly PageScale[]
+  readonly bookmarks?: ById<BookmarkRecord>
+  readonly calibrations: ById<PageScale>
 }
 
 /** The inner `data` is the JSON text of a `DocumentDataRecord`. */
@@ -58,10 +62,10 @@ if (typeof window === 'object') Object.assign(window, { getDocumentsDataStore: (
 
 const collectDocumentData = ({ documentId }: DocumentKey, state: RootState): DocumentDataRecord => ({
   version: DOCUMENT_DATA_VERSION,
-  pages: getDocumentPages(documentId)(state).slice(1),
+  pages: recordsById(getDocumentPages(documentId)(state)),
   ...collectAnnotationData({ documentId }, state),
   ...bookmarksForOffload(documentId, state),
-  ...collectScaleData(documentId, state),
+  calibrations: scalesOfPages(getDocumentPageIds(documentId)(state))(state),
 })
 
 /** An interrupted reading of a file's markups starts again. */
@@ -69,7 +73,7 @@ const withoutInterruptedRead = (page: PageRecord): PageRecord =>
   page.documentAnnotationsStatus === 'inProgress' ? { ...page, documentAnnotationsStatus: undefined } : page
 
 const toText = (data: DocumentDataRecord): string =>
-  JSON.stringify({ ...data, pages: data.pages.map(withoutInterruptedRead) })
+  JSON.stringify({ ...data, pages: mapValues(data.pages, withoutInterruptedRead) })
 
 /** State never changes in place, so looking one level deep is enough. */
 const isSameData = (a: DocumentDataRecord, b: DocumentDataRecord): boolean =>
@@ -154,10 +158,31 @@ export const offloadDocumentData =
 
 // ---- and back ----
 
+/** Earlier versions wrote lists, and the first page stayed in memory alone. */
+interface ListedData extends DocumentAnnotationData {
+  readonly version: 1
+  readonly pages: readonly PageRecord[]
+  readonly bookmarks?: readonly BookmarkRecord[]
+  readonly calibrations?: readonly (PageScale | null)[]
+}
+
+function byId(documentId: string, { bookmarks, calibrations = [], ...data }: ListedData): DocumentDataRecord {
+  // Damage may have taken it: without its size, the file tells of it again.
+  const first = getPageAtIndex(documentId, 0)(getState()) ?? { id: `${documentId}/0`, index: 0, order: -1 }
+  return {
+    ...data,
+    version: DOCUMENT_DATA_VERSION,
+    pages: recordsById([first, ...data.pages]),
+    ...(bookmarks && { bookmarks: recordsById(bookmarks) }),
+    calibrations: Object.fromEntries(calibrations.flatMap((scale) => (scale ? [[scale.pageId, scale]] : []))),
+  }
+}
+
 /** A damaged one is as good as none: it would keep the document closed for ever. */
 async function readRecord(documentId: string): Promise<DocumentDataRecord | undefined> {
   const stored = await documentDataStore.get(documentId)
-  return parse(stored?.val.data.data) as DocumentDataRecord | undefined
+  const data = parse(stored?.val.data.data) as DocumentDataRecord | ListedData | undefined
+  return data?.version === 1 ? byId(documentId, data) : data
 }
 
 /** Whether anything is drawn on a document, wherever this device keeps it. In doubt, there is. */
@@ -213,7 +238,8 @@ function onReadFailure(document: DocumentRecord, failure: unknown): false {
 /** The browser has thrown the record away. What the file and the server know can be read again. */
 function startAnew(key: DocumentKey, document: DocumentRecord): void {
   const { documentId } = key
-  updateDocumentPages(documentId, { documentAnnotationsStatus: undefined, cloudAnnotationsStatus: undefined })
+  const unread = { documentAnnotationsStatus: undefined, cloudAnnotationsStatus: undefined }
+  changePages(documentId, Object.fromEntries(getDocumentPageIds(documentId)(getState()).map((id) => [id, unread])))
   if (isCloudDocument(document)) return
   updateDocument(documentId, ({ hasRetrievedDataFromDocument: _isRead, ...rest }) => rest)
   tellUser(`This device no longer has the markups of "${document.title}". Those in the file itself are shown again.`)

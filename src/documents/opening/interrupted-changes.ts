@@ -4,7 +4,7 @@ import { getPersistor, getState } from '@/core/store/access'
 import { documentStore, findStoredFile } from '../storage/browser-storage'
 import { changeDocument } from '../store/documents-slice'
 import { PAGE_ORDER_STEP } from '../store/page-records'
-import { deletePages, getDocumentPages, getPageById, setDocumentPages } from '../store/pages-slice'
+import { deletePages, getDocumentPageIds, getPageById, setDocumentPages } from '../store/pages-slice'
 import { sdkGetAllPagesData } from '../worker/pdf-worker-client'
 import type { DocumentHandle } from './document-handle'
 
@@ -55,7 +55,7 @@ export async function catchUpWithFile(document: DocumentHandle): Promise<void> {
   const pageIds = await findMissedChange(id)
   if (!pageIds) return
   const filePages = await sdkGetAllPagesData(document)
-  const gone = getDocumentPages(id)(getState()).filter((page) => !pageIds.includes(page.id))
+  const gone = getDocumentPageIds(id)(getState()).filter((pageId) => !pageIds.includes(pageId))
   deletePages(id, gone)
   const pages = filePages.map(({ dimensions }, index) => {
     const pageId = pageIds[index] ?? `${id}/${index}`

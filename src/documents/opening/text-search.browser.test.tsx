@@ -5,7 +5,7 @@ import type { UiState } from '@/core/store/ui-state'
 import { uiSet } from '@/core/store/ui-state'
 import type { DocumentKey } from '@/core/values/document-keys'
 import { forgetMessage, getMessage, getMessagesList } from '@/ui/toasts/toasts-slice'
-import { getPageAtIndex, setPage } from '../store/pages-slice'
+import { changePages, getPageAtIndex } from '../store/pages-slice'
 import { type DocumentHandle, getDocumentHandle, PdfDocumentComponent } from './document-handle'
 import { makeMixedDocument, pageWithText } from './sample-document'
 import { getTextLineAtPoint, PdfDocumentSearch, searchDocument } from './text-search'
@@ -64,7 +64,7 @@ describe('searching an open document', () => {
     const page = getPageAtIndex(key.documentId, 1)(getState())
     if (!page) throw new Error('No page')
     const log = vi.spyOn(console, 'error').mockReturnValue()
-    setPage({ ...page, resourceReference: { id: 'gone', pageNumber: 1 } })
+    changePages(key.documentId, { [page.id]: { resourceReference: { id: 'gone', pageNumber: 1 } } })
     set({ canvasSearching: true, canvasSearch: 'window' })
     await eventually(() => expect(Object.keys(results() ?? {})).toEqual(['2']))
     await eventually(() =>

@@ -1,30 +1,34 @@
 import { trackEvent } from '@/account/usage-events'
 import type { Thunk } from '@/core/store/access'
-import { askForRecords, sendChange } from '@/core/store/server-answers'
-import { EMPTY_ARRAY } from '@/core/values/lists'
+import { askForRecords, fieldsToTakeBack, sendChange } from '@/core/store/server-answers'
 import { recordsById } from '@/core/values/records'
 import {
-  addBookmark,
   addBookmarks,
   type BookmarkRecord,
-  getDocumentBookmarkIds,
+  changeBookmark,
+  getBookmark,
+  getDocumentBookmarks,
   removeBookmarks,
   selectDocumentBookmarks,
   setDocumentBookmarkStatus,
   setDocumentBookmarks,
-  updateBookmark,
 } from '../store/bookmarks'
 import { isCloudDocument } from '../store/document-records'
 import { getDocumentById } from '../store/documents-slice'
-import { BOOKMARK_ACTIONS, type BookmarkAction, fetchDocumentBookmarks, postBookmarkActions } from './bookmark-requests'
+import {
+  BOOKMARK_ACTIONS,
+  type BookmarkAction,
+  type BookmarkChange,
+  fetchDocumentBookmarks,
+  postBookmarkActions,
+} from './bookmark-requests'
 
 const aboutBookmarks = (documentId: string) => `bookmarks ${documentId}`
 
 /** Tells the server of changes that are shown already. */
 const postChange =
-  (bookmarks: readonly BookmarkRecord[], action: BookmarkAction): Thunk<Promise<void>> =>
+  (documentId: string, bookmarks: readonly BookmarkChange[], action: BookmarkAction): Thunk<Promise<void>> =>
   async (_dispatch, getRootState) => {
-    const documentId = bookmarks[0]?.documentId ?? ''
     if (isCloudDocument(getDocumentById(documentId)(getRootState()))) {
       await sendChange(aboutBookmarks(documentId), () => postBookmarkActions(documentId, bookmarks, action))
     }
@@ -34,28 +38,29 @@ const postChange =
 export const addBookmarkAction =
   (bookmark: BookmarkRecord): Thunk<Promise<void>> =>
   async (dispatch) => {
+    const { documentId, id } = bookmark
     trackEvent('QuilloryPDF.BookmarkAdd')
-    addBookmark(bookmark)
+    addBookmarks(documentId, [bookmark])
     try {
-      await dispatch(postChange([bookmark], BOOKMARK_ACTIONS.ADD))
+      await dispatch(postChange(documentId, [bookmark], BOOKMARK_ACTIONS.ADD))
     } catch (failure) {
-      removeBookmarks([bookmark])
+      removeBookmarks(documentId, [id])
       throw failure
     }
   }
 
-/** It is what it was when the server refuses, unless it was changed again meanwhile. */
-export const updateBookmarkAction =
-  (bookmark: BookmarkRecord): Thunk<Promise<void>> =>
+/** Its fields are what they were when the server refuses, unless they were changed again meanwhile. */
+export const changeBookmarkAction =
+  (documentId: string, id: string, fields: Partial<BookmarkRecord>): Thunk<Promise<void>> =>
   async (dispatch, getRootState) => {
-    const current = () =>
-      selectDocumentBookmarks(getRootState(), bookmark.documentId).find(({ id }) => id === bookmark.id)
-    const before = current()
-    updateBookmark(bookmark)
+    const before = getBookmark(documentId, id)(getRootState())
+    if (!before) return
+    changeBookmark(documentId, id, fields)
     try {
-      await dispatch(postChange([bookmark], BOOKMARK_ACTIONS.UPDATE))
+      await dispatch(postChange(documentId, [{ ...fields, id }], BOOKMARK_ACTIONS.UPDATE))
     } catch (failure) {
-      if (before && current() === bookmark) updateBookmark(before)
+      const now = getBookmark(documentId, id)(getRootState())
+      if (now) changeBookmark(documentId, id, fieldsToTakeBack(fields, before, now))
       throw failure
     }
   }
@@ -71,13 +76,17 @@ function withDescendants(bookmark: BookmarkRecord, all: readonly BookmarkRecord[
 
 /** Deletes a bookmark with all below it. They come back when the server refuses. */
 export const deleteBookmarkAction =
-  (bookmark: BookmarkRecord): Thunk<Promise<void>> =>
+  (documentId: string, id: string): Thunk<Promise<void>> =>
   async (dispatch, getRootState) => {
-    const { documentId } = bookmark
+    const bookmark = getBookmark(documentId, id)(getRootState())
+    if (!bookmark) return
     const deleted = withDescendants(bookmark, selectDocumentBookmarks(getRootState(), documentId))
-    removeBookmarks(deleted)
+    removeBookmarks(
+      documentId,
+      deleted.map((one) => one.id),
+    )
     try {
-      await dispatch(postChange(deleted, BOOKMARK_ACTIONS.DELETE))
+      await dispatch(postChange(documentId, deleted, BOOKMARK_ACTIONS.DELETE))
     } catch (failure) {
       addBookmarks(documentId, deleted)
       throw failure
@@ -92,10 +101,10 @@ const loadDocumentBookmarks =
     try {
       const bookmarks = await askForRecords(
         aboutBookmarks(documentId),
-        () => recordsById(selectDocumentBookmarks(getRootState(), documentId)),
+        () => getDocumentBookmarks(documentId)(getRootState()),
         async () => recordsById(await fetchDocumentBookmarks(documentId)),
       )
-      setDocumentBookmarks(documentId, Object.values(bookmarks))
+      setDocumentBookmarks(documentId, bookmarks)
     } catch (failure) {
       setDocumentBookmarkStatus(documentId, undefined)
       throw failure
@@ -104,8 +113,7 @@ const loadDocumentBookmarks =
 
 /** Other people may have changed those of a cloud document; all others have their bookmarks from their file. */
 export const ensureDocumentBookmarks =
-  (documentId: string): Thunk<Promise<readonly string[]>> =>
+  (documentId: string): Thunk<Promise<void>> =>
   async (dispatch, getRootState) => {
     if (isCloudDocument(getDocumentById(documentId)(getRootState()))) await dispatch(loadDocumentBookmarks(documentId))
-    return getDocumentBookmarkIds(documentId)(getRootState()) ?? EMPTY_ARRAY
   }

@@ -49,17 +49,13 @@ export const bookmarkFromApi =
     fitMode: FIT_MODES.get(fitMode),
   })
 
-export function bookmarkToApi({
-  documentId: _documentId,
-  pageId,
-  fitMode,
-  scale,
-  ...fields
-}: BookmarkRecord): BookmarkApiRecord {
+/** Also of a few fields alone */
+export function bookmarkToApi<Fields extends Partial<BookmarkRecord>>({ documentId: _known, ...bookmark }: Fields) {
+  const { pageId, fitMode, scale, ...fields } = bookmark
   return {
     ...fields,
-    targetPage: pageId,
-    fitMode: fitMode && BOOKMARK_FIT_CODES[fitMode],
+    ...(pageId !== undefined && { targetPage: pageId }),
+    ...(fitMode && { fitMode: BOOKMARK_FIT_CODES[fitMode] }),
     ...(scale !== null && scale !== undefined && { scale }),
   }
 }
@@ -75,9 +71,12 @@ export async function fetchDocumentBookmarks(documentId: string): Promise<Bookma
   return bookmarks.map(bookmarkFromApi(documentId))
 }
 
+/** An update names the fields that change; all others stay. */
+export type BookmarkChange = Partial<BookmarkRecord> & Pick<BookmarkRecord, 'id'>
+
 export const postBookmarkActions = (
   documentId: string,
-  bookmarks: readonly BookmarkRecord[],
+  bookmarks: readonly BookmarkChange[],
   bookmarkAction: BookmarkAction,
 ): Promise<unknown> =>
   postBookmarks(

@@ -1,5 +1,4 @@
 import { getState } from '@/core/store/access'
-import type { RootState } from '@/core/store/root-state'
 import { isCloudDocument } from '../store/document-records'
 import { getDocumentById } from '../store/documents-slice'
 
@@ -38,15 +37,4 @@ export const wholeDocuments = new Set<string>()
 /** Before something is done with all that a document has: others may have put more into it than was ever shown here. */
 export async function fetchWholeIfCloud(documentId: string): Promise<void> {
   if (isCloudDocument(getDocumentById(documentId)(getState()))) await cloudDocuments?.fetchWhole(documentId)
-}
-
-const MOST_QUESTIONS = 3
-
-/** What is changed here while the server answers is newer than its answer, which is then asked for again. */
-export async function askUndisturbed<T>(select: (state: RootState) => unknown, ask: () => Promise<T>): Promise<T> {
-  for (let questions = 1; ; questions++) {
-    const before = select(getState())
-    const answer = await ask()
-    if (questions === MOST_QUESTIONS || select(getState()) === before) return answer
-  }
 }

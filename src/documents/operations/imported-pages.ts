@@ -9,15 +9,15 @@ import {
   copyPageRecord,
   type DocumentBuilderData,
   getPageOrder,
+  ordersBetween,
   PAGE_ORDER_STEP,
   type PageRecord,
   pageGeometryFields,
-  spreadOrders,
 } from '../store/page-records'
 import { addPages, getDocumentPages } from '../store/pages-slice'
 import { pdfDataCache } from '../worker/open-documents'
 import { sdkGetAllPagesDimensions } from '../worker/pdf-worker-client'
-import { changePages, freePageResource } from './page-files'
+import { changePagesInTurn, freePageResource } from './page-files'
 
 /** They tell the pages of one file from those of the next, in the document builder. */
 export const SOURCE_COLORS = ['lavender', 'aqua', 'orange', 'lime', 'carmine', 'yellow'] as const
@@ -92,9 +92,7 @@ function colorIndexAfter(anchor: PageRecord | undefined): number {
 /** Puts the new pages between their neighbours; at the end they may stay as they are. */
 function withOrders(pages: PageRecord[], anchor: PageRecord | undefined, next: PageRecord | undefined): PageRecord[] {
   if (!next) return pages
-  const orders = anchor
-    ? spreadOrders(pages.length, anchor, next)
-    : pages.map((_, position) => getPageOrder(next) + (position - pages.length) * PAGE_ORDER_STEP)
+  const orders = ordersBetween({ previous: anchor, next }, pages.length)
   return pages.map((page, position) => ({ ...page, order: orders[position] }))
 }
 
@@ -172,7 +170,7 @@ export const insertFilesAsPagesAction =
     const read = () => readFiles(documentKey, files, index, options)
     // Nothing changes yet, and reading many files takes long.
     if (options.dryRun) return read()
-    return changePages(documentId, async () => {
+    return changePagesInTurn(documentId, async () => {
       const added = await read()
       addPages(documentId, added.pages)
       return added

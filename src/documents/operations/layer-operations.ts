@@ -9,15 +9,18 @@ import { UnexpectedError } from '@/core/errors'
 import type { Thunk } from '@/core/store/access'
 import { intents } from '@/core/store/intents'
 import type { RootState } from '@/core/store/root-state'
+import { askForRecords, fieldsToTakeBack, sendChange } from '@/core/store/server-answers'
 import { getCurrentUserId } from '@/core/user/current-user'
 import { type DocumentKey, type PageKey, pageKeyOf } from '@/core/values/document-keys'
 import { newId } from '@/core/values/ids'
 import { isNonEmpty } from '@/core/values/lists'
-import { ownValue } from '@/core/values/records'
+import { ownValue, recordsById } from '@/core/values/records'
 import type { MarkupCommand, PageCommands, RecordChange } from '../annotations/change-intents'
 import { canvasAnnotationsPagesCommands, canvasPageAnnotationsReplace } from '../annotations/change-intents'
 import { getPageAnnotationMap } from '../annotations/collection'
 import {
+  addLayer,
+  changeLayer,
   getLayer,
   getLayerDescendants,
   getLayersOfDocument,
@@ -25,16 +28,15 @@ import {
   isOnLayer,
   isVisibleInExport,
   type LayerRecord,
-  removeDocumentLayer,
+  removeLayer,
   STATIC_LAYERS,
-  setDocumentLayer,
   setDocumentLayers,
 } from '../store/layers'
 import { getDocumentPages } from '../store/pages-slice'
 import { filterEditableAnnotations } from '../store/role-permissions'
 import { getDocumentRole, isCloudDocumentKey } from '../worker/open-documents'
-import { askUndisturbed, fetchWholeIfCloud } from './cloud-documents'
-import { createLayerOnServer, deleteLayerOnServer, fetchDocumentLayers, updateLayerOnServer } from './layer-requests'
+import { fetchWholeIfCloud } from './cloud-documents'
+import { changeLayerOnServer, createLayerOnServer, deleteLayerOnServer, fetchDocumentLayers } from './layer-requests'
 
 export interface LayerDeletion {
   /** Otherwise its markups go to "General". */
@@ -61,18 +63,23 @@ function requireLayer(documentKey: DocumentKey, layerId: string, whatFor: string
 
 // ---- fetching, making and changing ----
 
+const aboutLayers = ({ documentId }: DocumentKey) => `layers ${documentId}`
+
 export const fetchLayersAction =
   (documentKey: DocumentKey): Thunk<Promise<void>> =>
   async (_dispatch, getState) => {
-    const getKnown = getLayersOfDocument(documentKey.documentId)
-    const layers = await askUndisturbed(getKnown, () => fetchDocumentLayers(documentKey))
-    // The server doesn't know how the file opens.
-    const known = getKnown(getState())
-    const listed = layers
+    const getKnown = () => getLayersOfDocument(documentKey.documentId)(getState()) ?? {}
+    const layers = await askForRecords(aboutLayers(documentKey), getKnown, async () => {
+      const answer = await fetchDocumentLayers(documentKey)
       // Everybody has "General", but only its list tells whether the user has a personal one.
-      ?.filter(({ id }) => id !== STATIC_LAYERS.general.id)
-      .map((layer) => [layer.id, { ...layer, isHidden: ownValue(known, layer.id)?.isHidden }])
-    if (listed) setDocumentLayers(documentKey.documentId, Object.fromEntries(listed))
+      const listed = answer?.filter(({ id }) => id !== STATIC_LAYERS.general.id)
+      // The server doesn't know how the file opens.
+      const known = getKnown()
+      return listed
+        ? recordsById(listed.map((layer) => ({ ...layer, isHidden: ownValue(known, layer.id)?.isHidden })))
+        : known
+    })
+    setDocumentLayers(documentKey.documentId, layers)
   }
 
 export const newLayerRecord = (fields: Partial<LayerRecord> & Pick<LayerRecord, 'label'>): LayerRecord => ({
@@ -83,39 +90,53 @@ export const newLayerRecord = (fields: Partial<LayerRecord> & Pick<LayerRecord, 
   ...fields,
 })
 
+/** Whoever tries again gives the same id: an answer may have been lost. */
 export const createLayerAction =
   (documentKey: DocumentKey, fields: Parameters<typeof newLayerRecord>[0]): Thunk<Promise<LayerRecord>> =>
   async (_dispatch, getState) => {
     const layer = newLayerRecord(fields)
-    if (isCloudDocumentKey(documentKey)(getState())) await createLayerOnServer(documentKey, layer)
-    setDocumentLayer(documentKey, layer)
+    if (isCloudDocumentKey(documentKey)(getState())) {
+      await sendChange(aboutLayers(documentKey), () => createLayerOnServer(documentKey, layer))
+    }
+    addLayer(documentKey.documentId, layer)
     return layer
   }
 
-const putLayerAction =
-  (documentKey: DocumentKey, layer: LayerRecord): Thunk<Promise<LayerRecord>> =>
+/** Its fields are what they were when the server refuses, unless they were changed again meanwhile. */
+const changeLayerEverywhere =
+  (documentKey: DocumentKey, id: string, fields: Partial<LayerRecord>): Thunk<Promise<void>> =>
   async (_dispatch, getState) => {
-    if (isCloudDocumentKey(documentKey)(getState())) await updateLayerOnServer(documentKey, layer)
-    setDocumentLayer(documentKey, layer)
-    return layer
+    const { documentId } = documentKey
+    const find = () => getLayer(documentId, id)(getState())
+    const before = find()
+    changeLayer(documentId, id, fields)
+    if (!before || !isCloudDocumentKey(documentKey)(getState())) return
+    try {
+      await sendChange(aboutLayers(documentKey), () => changeLayerOnServer(documentKey, id, fields))
+    } catch (failure) {
+      const now = find()
+      if (now) changeLayer(documentId, id, fieldsToTakeBack(fields, before, now))
+      throw failure
+    }
   }
 
 /** Whether a layer is exported holds for all below it, too. */
-export const updateLayerAction =
-  (documentKey: DocumentKey, changes: Partial<LayerRecord> & Pick<LayerRecord, 'id'>): Thunk<Promise<LayerRecord>> =>
+export const changeLayerAction =
+  (documentKey: DocumentKey, id: string, fields: Partial<LayerRecord>): Thunk<Promise<void>> =>
   async (dispatch, getState) => {
-    const before = requireLayer(documentKey, changes.id, 'updated', getState())
-    const layer = await dispatch(putLayerAction(documentKey, { ...before, ...changes }))
-    const { visibleInExport } = changes
-    if (visibleInExport === undefined || visibleInExport === isVisibleInExport(before)) return layer
-
+    const before = requireLayer(documentKey, id, 'updated', getState())
+    const { visibleInExport } = fields
     const layers = aliveLayersOf(documentKey, getState())
-    const below = new Set(getLayerDescendants(layers, layer.id))
-    for (const descendant of layers) {
-      if (!below.has(descendant.id) || isVisibleInExport(descendant) === visibleInExport) continue
-      await dispatch(putLayerAction(documentKey, { ...descendant, visibleInExport }))
-    }
-    return layer
+    const below = new Set(
+      visibleInExport === undefined || visibleInExport === isVisibleInExport(before)
+        ? []
+        : getLayerDescendants(layers, id),
+    )
+    const others = layers.filter((layer) => below.has(layer.id) && isVisibleInExport(layer) !== visibleInExport)
+    await Promise.all([
+      dispatch(changeLayerEverywhere(documentKey, id, fields)),
+      ...others.map((layer) => dispatch(changeLayerEverywhere(documentKey, layer.id, { visibleInExport }))),
+    ])
   }
 
 /** Gives the server the layers of a document that is being put there, each after its parent. */
@@ -220,32 +241,24 @@ const moveLayerAnnotationsAction =
 
 // ---- deleting ----
 
-/** The layer stays, marked: the PDF file still has it, and an export must know to leave it out. */
-const softDeleteLayerAction =
-  (
-    documentKey: DocumentKey,
-    layerId: string,
-    { deleteContent = false, deleteAnnotations = false }: LayerDeletion = {},
-  ): Thunk<Promise<LayerRecord>> =>
-  async (dispatch, getState) => {
-    const layer = requireLayer(documentKey, layerId, 'deleted', getState())
-    const marks = { isDeleted: true, isContentDeleted: deleteContent, isAnnotationsDeleted: deleteAnnotations }
-    return dispatch(putLayerAction(documentKey, { ...layer, ...marks }))
-  }
-
 export const deleteLayerAction =
   (documentKey: DocumentKey, layerId: string, options: LayerDeletion = {}): Thunk<Promise<void>> =>
   async (dispatch, getState) => {
     const layer = requireLayer(documentKey, layerId, 'deleted', getState())
-    if (options.deleteAnnotations) await dispatch(deleteLayerAnnotationsAction(documentKey, layerId))
+    const { deleteContent = false, deleteAnnotations = false } = options
+    if (deleteAnnotations) await dispatch(deleteLayerAnnotationsAction(documentKey, layerId))
     else await dispatch(moveLayerAnnotationsAction(documentKey, layerId))
 
     if (layer.referenceId) {
-      await dispatch(softDeleteLayerAction(documentKey, layerId, options))
+      // The layer stays, marked: the PDF file still has it, and an export must know to leave it out.
+      const marks = { isDeleted: true, isContentDeleted: deleteContent, isAnnotationsDeleted: deleteAnnotations }
+      await dispatch(changeLayerEverywhere(documentKey, layerId, marks))
       return
     }
-    if (isCloudDocumentKey(documentKey)(getState())) await deleteLayerOnServer(documentKey, layerId)
-    removeDocumentLayer(documentKey, layerId)
+    if (isCloudDocumentKey(documentKey)(getState())) {
+      await sendChange(aboutLayers(documentKey), () => deleteLayerOnServer(documentKey, layerId))
+    }
+    removeLayer(documentKey.documentId, layerId)
   }
 
 /** Deletes a layer with all below it, children before their parents. */
@@ -271,24 +284,20 @@ export const layerAddedAction =
         .canvasPageAnnotationsHashFetch(pageKeyOf(documentKey, page))
         .catch((failure) => console.error('Fetching the markups of a new layer failed', failure))
     }
-    setDocumentLayer(documentKey, layer)
+    addLayer(documentId, layer)
   }
 
 export const layerUpdatedAction =
-  (documentKey: DocumentKey, layer: LayerRecord): Thunk =>
+  ({ documentId }: DocumentKey, layer: LayerRecord): Thunk =>
   (_dispatch, getState) => {
-    if (layer.isStatic) return
-    const known = getLayer(documentKey.documentId, layer.id)(getState())
-    setDocumentLayer(documentKey, {
-      ...layer,
-      referenceId: layer.referenceId ?? known?.referenceId,
-      ownerId: layer.ownerId ?? known?.ownerId,
-      createdAt: layer.createdAt || known?.createdAt,
-      isHidden: layer.isHidden ?? known?.isHidden,
-    })
+    const known = getLayer(documentId, layer.id)(getState())
+    if (!known || known.isStatic) return
+    // The server doesn't know these of every layer.
+    const { referenceId = known.referenceId, ownerId = known.ownerId, createdAt, isHidden, ...fields } = layer
+    changeLayer(documentId, layer.id, { ...fields, referenceId, ownerId })
   }
 
 export const layerRemovedAction =
-  (documentKey: DocumentKey, { id }: Pick<LayerRecord, 'id'>): Thunk =>
+  ({ documentId }: DocumentKey, { id }: Pick<LayerRecord, 'id'>): Thunk =>
   () =>
-    removeDocumentLayer(documentKey, id)
+    removeLayer(documentId, id)

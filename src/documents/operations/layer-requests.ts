@@ -40,9 +40,18 @@ export function layerFromApi({ type, referenceState, ...layer }: LayerApiRecord)
   }
 }
 
-function referenceStateOf({ isDeleted, isContentDeleted }: LayerRecord): LayerApiRecord['referenceState'] {
+function referenceStateOf({ isDeleted, isContentDeleted }: Partial<LayerRecord>): LayerApiRecord['referenceState'] {
   if (!isDeleted) return 'Alive'
   return isContentDeleted ? 'Deleted' : 'DeletedPreserveContent'
+}
+
+/** What a change of a layer changes on the server: emptied fields are null there, and missing ones stay. */
+function layerChangeToApi(fields: Partial<LayerRecord>): Partial<LayerApiRecord> {
+  const { label, parentId, index, visibleInPrint, visibleInExport } = fields
+  const given = Object.entries({ label, parentId, index, visibleInPrint, visibleInExport })
+    .filter(([name]) => name in fields)
+    .map(([name, value]) => [name, value ?? null])
+  return { ...Object.fromEntries(given), ...('isDeleted' in fields && { referenceState: referenceStateOf(fields) }) }
 }
 
 export const layerToApi = (layer: LayerRecord): LayerApiRecord => ({
@@ -79,8 +88,11 @@ export async function fetchDocumentLayers(documentKey: DocumentKey): Promise<Lay
 export const createLayerOnServer = async (documentKey: DocumentKey, layer: LayerRecord): Promise<unknown> =>
   postLayer({ documentId: requireLayerSupport(documentKey) }, layerToApi(layer))
 
-export const updateLayerOnServer = async (documentKey: DocumentKey, layer: LayerRecord): Promise<unknown> =>
-  putLayer({ documentId: requireLayerSupport(documentKey), layerId: layer.id }, layerToApi(layer))
+export const changeLayerOnServer = async (
+  documentKey: DocumentKey,
+  layerId: string,
+  fields: Partial<LayerRecord>,
+): Promise<unknown> => putLayer({ documentId: requireLayerSupport(documentKey), layerId }, layerChangeToApi(fields))
 
 export const deleteLayerOnServer = async (documentKey: DocumentKey, layerId: string): Promise<unknown> =>
   removeLayer({ documentId: requireLayerSupport(documentKey), layerId })

@@ -12,9 +12,15 @@ import { canvasAnnotationsCommands, canvasAnnotationsPagesCommands } from '../an
 import { getPageAnnotationMap } from '../annotations/collection'
 import { type DocumentRecord, isCloudDocument, isCloudOrVirtual } from '../store/document-records'
 import { getDocumentById } from '../store/documents-slice'
-import { copyPageRecord, orderBeside, type PageRecord, pageGeometryFields, spreadOrders } from '../store/page-records'
-import { getPageScale, type PageScale, setPageScaleAction } from '../store/page-scales'
-import { addPage, addPages, getDocumentPageIds, getPageAtIndex, getPageById } from '../store/pages-slice'
+import {
+  copyPageRecord,
+  isRoomBetween,
+  ordersBetween,
+  type PageRecord,
+  pageGeometryFields,
+} from '../store/page-records'
+import { getPageScale, type PageScale, setPageScales } from '../store/page-scales'
+import { addPages, getDocumentPageIds, getPageAtIndex, getPageById, orderPages } from '../store/pages-slice'
 import { isCloudDocumentKey } from '../worker/open-documents'
 import {
   type AnyDocument,
@@ -26,7 +32,14 @@ import {
   sdkDuplicatePageAndSave,
 } from '../worker/pdf-worker-client'
 import { fetchWholeIfCloud } from './cloud-documents'
-import { addPageFile, changeOwnFile, changePages, freePageResource, keepPageFile, withNewFile } from './page-files'
+import {
+  addPageFile,
+  changeOwnFile,
+  changePagesInTurn,
+  freePageResource,
+  keepPageFile,
+  withNewFile,
+} from './page-files'
 import { putPageCalibration } from './page-scale-requests'
 
 interface PageInDocument {
@@ -34,7 +47,10 @@ interface PageInDocument {
   readonly document: DocumentRecord
 }
 
-export function requirePage({ pageId, documentId }: Pick<PageKey, 'pageId' | 'documentId'>): PageInDocument {
+/** Numbers of pages change while something waits for its turn. */
+export type PagePlace = Pick<PageKey, 'pageId' | 'documentId'>
+
+export function requirePage({ pageId, documentId }: PagePlace): PageInDocument {
   const page = getPageById(pageId)(getState())
   if (!page) throw new UnexpectedError('page not found').withData({ pageId, documentId })
   const document = getDocumentById(documentId)(getState())
@@ -47,24 +63,37 @@ function requireDimensions({ id, dimensions }: PageRecord) {
   return dimensions
 }
 
-const idsWith = ({ id }: DocumentRecord, page: Pick<PageRecord, 'id' | 'index'>): string[] =>
-  getDocumentPageIds(id)(getState()).toSpliced(page.index, 0, page.id)
+const idsWith = ({ id }: DocumentRecord, pageId: string, index: number): string[] =>
+  getDocumentPageIds(id)(getState()).toSpliced(index, 0, pageId)
+
+/** The orders of new pages that are to begin at the index */
+function ordersAt(document: DocumentRecord, index: number, count = 1): number[] {
+  const gap = () => {
+    const [previous, next] = [index - 1, index].map((at) => getPageAtIndex(document.id, at)(getState()))
+    return { previous, next }
+  }
+  const orders = ordersBetween(gap(), count)
+  // The server gives new places by itself.
+  if (isCloudDocument(document) || isRoomBetween(gap(), orders)) return orders
+  orderPages(document.id, getDocumentPageIds(document.id)(getState()))
+  return ordersBetween(gap(), count)
+}
 
 // ---- blank pages ----
 
-async function insertBlankPage(pageKey: PageKey, isAfter: boolean, file: AnyDocument): Promise<void> {
-  const { page, document } = requirePage(pageKey)
-  const neighbour = getPageAtIndex(document.id, page.index + (isAfter ? 1 : -1))(getState())
+async function insertBlankPage(place: PagePlace, isAfter: boolean, file: AnyDocument): Promise<void> {
+  const { page, document } = requirePage(place)
   const index = isAfter ? page.index + 1 : page.index
-  const order = orderBeside(page, neighbour, isAfter)
+  const [order] = ordersAt(document, index)
   const { width, height } = requireDimensions(page)
   const dimensions = pageDimensionsFromCrop([0, height, width, 0], 0)
   const options = { pageSize: { width, height } }
 
   if (!isCloudOrVirtual(document)) {
     const newPage = copyPageRecord(page, { dimensions, index, order })
-    await changeOwnFile(document, idsWith(document, newPage), () => sdkAddNewPageAndSave(file, index - 1, options))
-    addPage(document.id, newPage)
+    const ids = idsWith(document, newPage.id, index)
+    await changeOwnFile(document, ids, () => sdkAddNewPageAndSave(file, index - 1, options))
+    addPages(document.id, [newPage])
     return
   }
   const pageFile = await createEmptyDocument(document.id)
@@ -72,15 +101,15 @@ async function insertBlankPage(pageKey: PageKey, isAfter: boolean, file: AnyDocu
   const resourceReference = { id: pageFile.id ?? '', pageNumber: 1 }
   const newPage = copyPageRecord(page, { ...pageGeometryFields(dimensions), index, order, resourceReference })
   await addPageFile(document, pageFile, newPage)
-  addPage(document.id, newPage)
+  addPages(document.id, [newPage])
 }
 
 /** A blank page as large as the given one: before it at offset 0, behind it at 1. */
 export const insertBlankPageAction =
-  (pageKey: PageKey, offset: number, document: AnyDocument): Thunk<Promise<void>> =>
+  (place: PagePlace, offset: number, document: AnyDocument): Thunk<Promise<void>> =>
   () => {
     trackEvent('QuilloryPDF.PageInsert')
-    return changePages(pageKey.documentId, () => insertBlankPage(pageKey, offset > 0, document))
+    return changePagesInTurn(place.documentId, () => insertBlankPage(place, offset > 0, document))
   }
 
 // ---- copies ----
@@ -94,7 +123,7 @@ export interface PageCopy {
   readonly scale: PageScale | undefined
 }
 
-function copyWithMarkups(source: PageKey, { page, document }: PageInDocument, fields: Partial<PageRecord>): PageCopy {
+function copyWithMarkups(source: PagePlace, { page, document }: PageInDocument, fields: Partial<PageRecord>): PageCopy {
   const copy = copyPageRecord(page, fields)
   const pageKey = pageKeyOf(page.documentKey ?? { documentId: document.id }, copy)
   const commands = Object.values(getPageAnnotationMap(getState(), source) ?? {})
@@ -105,43 +134,44 @@ function copyWithMarkups(source: PageKey, { page, document }: PageInDocument, fi
   return { page: copy, pageKey, commands, scale: scale && { ...scale, pageId: copy.id, documentId: document.id } }
 }
 
-async function duplicatePage(pageKey: PageKey, file: AnyDocument): Promise<PageCopy> {
-  const found = requirePage(pageKey)
+async function duplicatePage(source: PagePlace, file: AnyDocument): Promise<PageCopy> {
+  const found = requirePage(source)
   const { page, document } = found
   requireDimensions(page)
-  const next = getPageAtIndex(document.id, page.index + 1)(getState())
-  const place = { id: newId(), index: page.index + 1, order: orderBeside(page, next, true) }
+  const index = page.index + 1
+  const [order] = ordersAt(document, index)
+  const place = { id: newId(), index, order }
 
   if (isCloudOrVirtual(document)) {
     const pageFile = await sdkCreateDocumentFromPage(file, page.index, { documentId: document.id })
     const resourceReference = { id: pageFile.id ?? '', pageNumber: 1 }
-    const copy = copyWithMarkups(pageKey, found, { ...place, resourceReference })
+    const copy = copyWithMarkups(source, found, { ...place, resourceReference })
     await addPageFile(document, pageFile, copy.page)
     return copy
   }
-  const ids = idsWith(document, place)
+  const ids = idsWith(document, place.id, index)
   await changeOwnFile(document, ids, () => sdkDuplicatePageAndSave(file, page.index))
-  return copyWithMarkups(pageKey, found, place)
+  return copyWithMarkups(source, found, place)
 }
 
 /** A copy right behind the page, with its markups. */
 export const duplicatePageAction =
-  (pageKey: PageKey, document: AnyDocument): Thunk<Promise<PageCopy>> =>
+  (source: PagePlace, document: AnyDocument): Thunk<Promise<PageCopy>> =>
   () => {
     trackEvent('QuilloryPDF.PageInsert')
-    return changePages(pageKey.documentId, async () => {
-      await fetchWholeIfCloud(pageKey.documentId)
-      const copy = await duplicatePage(pageKey, document)
-      addPage(pageKey.documentId, copy.page)
-      if (copy.scale) setPageScaleAction(copy.scale)
+    return changePagesInTurn(source.documentId, async () => {
+      await fetchWholeIfCloud(source.documentId)
+      const copy = await duplicatePage(source, document)
+      addPages(source.documentId, [copy.page])
+      if (copy.scale) setPageScales([copy.scale])
       if (copy.commands.length > 0) canvasAnnotationsCommands(copy.pageKey, copy.commands)
-      if (copy.scale && isCloudDocumentKey(pageKey)(getState())) await putPageCalibration(copy.scale, copy.scale)
+      if (copy.scale && isCloudDocumentKey(source)(getState())) await putPageCalibration(copy.scale, copy.scale)
       return copy
     })
   }
 
 interface CopyPlace {
-  readonly pageKey: PageKey
+  readonly pageId: string
   readonly index: number
   readonly order: number
 }
@@ -155,12 +185,13 @@ async function copyIntoNewFile(
   const newFile = await createEmptyDocument(documentId)
   const copies = await withNewFile(newFile, async () => {
     const made: PageCopy[] = []
-    for (const { pageKey, ...place } of places) {
-      const found = requirePage(pageKey)
+    for (const { pageId, ...place } of places) {
+      const source = { pageId, documentId }
+      const found = requirePage(source)
       requireDimensions(found.page)
       const copiedTo = await sdkDuplicateDocumentPage(file, found.page.index, newFile)
       const resourceReference = { id: newFile.id ?? '', pageNumber: copiedTo + 1 }
-      made.push(copyWithMarkups(pageKey, found, { ...place, resourceReference }))
+      made.push(copyWithMarkups(source, found, { ...place, resourceReference }))
     }
     return made
   })
@@ -168,20 +199,17 @@ async function copyIntoNewFile(
   return { newFile, copies }
 }
 
-async function duplicatePages(documentId: string, pageKeys: readonly PageKey[], file: AnyDocument) {
-  const lastKey = pageKeys.at(-1)
-  if (!lastKey) throw new UnexpectedError('page keys empty').withData({ documentId })
-  const { page: last, document } = requirePage({ ...lastKey, documentId })
-  const next = getPageAtIndex(documentId, last.index + 1)(getState())
-  const orders = spreadOrders(pageKeys.length, last, next)
-  const places = pageKeys.map((pageKey, position) => ({
-    pageKey,
+async function duplicatePages(documentId: string, pageIds: readonly string[], file: AnyDocument) {
+  const { page: last, document } = requirePage({ pageId: pageIds.at(-1) ?? '', documentId })
+  const orders = ordersAt(document, last.index + 1, pageIds.length)
+  const places = pageIds.map((pageId, position) => ({
+    pageId,
     index: last.index + 1 + position,
     order: orders[position] ?? 0,
   }))
-  const byFile = groupedBy(places, ({ pageKey }) => {
-    const resourceId = requirePage({ ...pageKey, documentId }).page.resourceReference?.id
-    if (!resourceId) throw new UnexpectedError('resource id not found').withData({ pageKey })
+  const byFile = groupedBy(places, ({ pageId }) => {
+    const resourceId = requirePage({ pageId, documentId }).page.resourceReference?.id
+    if (!resourceId) throw new UnexpectedError('resource id not found').withData({ pageId })
     return resourceId
   })
 
@@ -200,7 +228,7 @@ async function duplicatePages(documentId: string, pageKeys: readonly PageKey[], 
   copies.sort((a, b) => a.page.index - b.page.index)
   const pages = copies.map(({ page }) => page)
   addPages(documentId, pages)
-  for (const { scale } of copies) if (scale) setPageScaleAction(scale)
+  setPageScales(copies.flatMap(({ scale }) => scale ?? []))
   const commands = copies.flatMap(({ pageKey, commands }): [string, PageCommands][] =>
     commands.length > 0 ? [[pageKey.pageId, { pageKey, commands }]] : [],
   )
@@ -212,9 +240,9 @@ async function duplicatePages(documentId: string, pageKeys: readonly PageKey[], 
 
 /** Copies of all pages behind the last of them, in a document that is put together from several files. */
 export const duplicatePagesAction =
-  (documentId: string, pageKeys: readonly PageKey[], document: AnyDocument): Thunk<Promise<PageRecord[]>> =>
+  (documentId: string, pageIds: readonly string[], document: AnyDocument): Thunk<Promise<PageRecord[]>> =>
   () =>
-    changePages(documentId, async () => {
+    changePagesInTurn(documentId, async () => {
       await fetchWholeIfCloud(documentId)
-      return duplicatePages(documentId, pageKeys, document)
+      return duplicatePages(documentId, pageIds, document)
     })

@@ -15,8 +15,8 @@ import { catchUpWithFile } from '../opening/interrupted-changes'
 import { documentStore, hasStoredDocument, putDocumentFile } from '../storage/browser-storage'
 import { getDocumentById, setDocument, setDocumentFromFetch } from '../store/documents-slice'
 import { type PageApiRecord, pageFromApi, pageToApi } from '../store/page-records'
-import { getPageScale, setPageScaleAction } from '../store/page-scales'
-import { getDocumentPages, getPageById, setPage } from '../store/pages-slice'
+import { getPageScale, setPageScales } from '../store/page-scales'
+import { changePages, getDocumentPages, getPageById } from '../store/pages-slice'
 import { pdfDataCache } from '../worker/open-documents'
 import { openStoredDocument, sdkDrawPage, sdkGetPageCount, sdkGetPageDimensions } from '../worker/pdf-worker-client'
 import { insertFilesAsPagesAction, SOURCE_COLORS } from './imported-pages'
@@ -27,8 +27,6 @@ import {
   movePageAction,
   pageAddedAction,
   pageUpdatedAction,
-  reorderPagesAction,
-  rotatePageAction,
   rotatePagesAction,
 } from './page-operations'
 
@@ -58,6 +56,8 @@ const pdfFile = (letters: string) => new File([pdf(letters)], `${letters}.pdf`, 
 
 const pages = () => getDocumentPages(documentId)(getState())
 const keyAt = (index: number) => makePageKey({ pageId: pages()[index]?.id ?? '', index, documentKey: { documentId } })
+
+const idsAt = (...indexes: number[]) => indexes.map((index) => keyAt(index).pageId)
 
 async function letterOf(file: Parameters<typeof sdkDrawPage>[0], index: number): Promise<string> {
   const picture = await sdkDrawPage(file, index, null, { scale: 0.1 })
@@ -104,7 +104,7 @@ describe('a document in a file of its own', () => {
       dispatch(insertBlankPageAction(keyAt(1), 0, document)),
       dispatch(duplicatePageAction(keyAt(2), document)),
       dispatch(exchangePagesAction(keyAt(1), 1, document)),
-      dispatch(movePageAction(keyAt(2), 3, document)),
+      dispatch(movePageAction(keyAt(2), keyAt(1).pageId, document)),
     ])
     expect([await shown(), await stored()]).toEqual(['-bcc', '-bcc'])
     expect(getDocumentById(documentId)(getState())?.pageCount).toBe(4)
@@ -127,7 +127,7 @@ describe('a document in a file of its own', () => {
     })
     await expect(dispatch(deletePageAction(keyAt(0), document))).rejects.toThrow('full')
     expect(await shown()).toBe('abc')
-    await expect(dispatch(rotatePageAction(keyAt(1), 1, document))).rejects.toThrow('full')
+    await expect(dispatch(rotatePagesAction(documentId, idsAt(1), 1, document))).rejects.toThrow('full')
     vi.restoreAllMocks()
     expect([await shown(), await stored(), pages()[1]?.dimensions?.width]).toEqual(['abc', 'abc', 200])
   })
@@ -135,7 +135,7 @@ describe('a document in a file of its own', () => {
   it.each([
     ['deleted', () => deletePageAction(keyAt(0), document), 'bc'],
     ['moved', () => exchangePagesAction(keyAt(0), 1, document), 'bac'],
-    ['put elsewhere', () => movePageAction(keyAt(0), 2, document), 'bca'],
+    ['put elsewhere', () => movePageAction(keyAt(0), keyAt(2).pageId, document), 'bca'],
     ['added', () => insertBlankPageAction(keyAt(0), 1, document), 'a-bc'],
   ])('has its pages in order when the application ends just after one was %s', async (_, change, letters) => {
     const markupOf = (index: number) => getPageAnnotationMap(getState(), keyAt(index)) ?? {}
@@ -185,7 +185,7 @@ describe('a document in a file of its own', () => {
   })
 
   it('turns pages in the file', async () => {
-    await dispatch(rotatePagesAction(documentId, [keyAt(0), keyAt(2)], -1, document))
+    await dispatch(rotatePagesAction(documentId, idsAt(0, 2), -1, document))
     expect(pages().map(({ dimensions }) => dimensions?.width)).toEqual([300, 200, 300])
     const file = await openStoredDocument(documentId)
     expect(file && (await sdkGetPageDimensions(file, 2)).width).toBe(300)
@@ -195,9 +195,9 @@ describe('a document in a file of its own', () => {
     const markup = { ...normalizeAnnotation({ type: 'rectangle', id: '1' }), revision: 7 }
     const inFile = normalizeAnnotation({ type: 'documentReference', id: '2', referenceId: 'x' })
     setWholeState(setPageAnnotations(getState(), keyAt(1), { 1: markup, 2: inFile }))
-    setPage({ ...pages()[1], documentAnnotationsStatus: 'done' } as never)
+    changePages(documentId, { [keyAt(1).pageId]: { documentAnnotationsStatus: 'done' } })
     const scale = { id: '', title: '', factor: 50, unit: 'm', precision: 2 } as const
-    setPageScaleAction({ ...scale, documentId, pageId: keyAt(1).pageId })
+    setPageScales([{ ...scale, documentId, pageId: keyAt(1).pageId }])
     const { page } = await dispatch(duplicatePageAction(keyAt(1), document))
     expect(page.documentAnnotationsStatus).toBeUndefined()
     expect(getPageScale(getState(), page.id)).toMatchObject(scale)
@@ -235,17 +235,17 @@ describe('a document put together from several files', () => {
 
   it('copies, turns, moves and deletes pages of all of them', async () => {
     await insert(['Cd'])
-    const copies = await dispatch(duplicatePagesAction(documentId, [keyAt(0), keyAt(2), keyAt(1)], document))
+    const copies = await dispatch(duplicatePagesAction(documentId, idsAt(0, 2, 1), document))
     expect(await shown()).toBe('abacbcd')
     expect(new Set(copies.map(({ resourceReference }) => resourceReference?.id)).size).toBe(2)
     const orders = pages().map(({ order }) => order ?? 0)
     expect(orders).toEqual(orders.toSorted((a, b) => a - b))
 
-    await dispatch(rotatePagesAction(documentId, [keyAt(3), keyAt(0)], 1, document))
+    await dispatch(rotatePagesAction(documentId, idsAt(3, 0), 1, document))
     expect(pages()[3]).toMatchObject({ rotation: 180, dimensions: { width: 200, turns: 2 } })
     expect(pages()[0]).toMatchObject({ rotation: 90, dimensions: { width: 300 } })
 
-    expect(dispatch(reorderPagesAction(documentId, [pages()[6]?.id ?? ''], pages()[0]?.id ?? ''))).toBe(true)
+    await dispatch(movePageAction(keyAt(6), null, document))
     await dispatch(insertBlankPageAction(keyAt(1), 1, document))
     expect(pages()[2]).toMatchObject({ rotation: 0, dimensions: { width: 300, height: 200, turns: 0 } })
     await dispatch(deletePageAction(keyAt(3), document))
@@ -317,10 +317,10 @@ describe('a document of the server', () => {
   })
 
   it('puts a page between two others, which keep their orders', async () => {
-    await dispatch(movePageAction(keyAt(0), 1, document))
+    await dispatch(movePageAction(keyAt(0), keyAt(1).pageId, document))
     expect(sent()).toMatchObject([{ PageId: `${documentId}a`, CurrentRevision: 4, Page: { index: 1536 } }])
     expect(await shown()).toBe('bac')
-    await dispatch(movePageAction(keyAt(2), 0, document))
+    await dispatch(movePageAction(keyAt(2), null, document))
     expect(await shown()).toBe('cba')
   })
 
@@ -330,7 +330,7 @@ describe('a document of the server', () => {
       dispatch(pageUpdatedAction(documentId, theirs))
       return { pages: [{ success: false }] }
     })
-    expect(await dispatch(rotatePageAction(keyAt(0), 1, document))).toBeUndefined()
+    await dispatch(rotatePagesAction(documentId, idsAt(0), 1, document))
     expect(pages()[0]).toMatchObject({ rotation: 180, revision: 5, dimensions: { turns: 2 } })
   })
 
@@ -339,8 +339,7 @@ describe('a document of the server', () => {
     expect(sent()).toEqual([{ PageId: `${documentId}a`, CommandType: 'DeletePage', CurrentRevision: 4 }])
     await dispatch(deletePageAction(keyAt(0), document))
     expect([await shown(), await hasStoredDocument(file)]).toEqual(['c', true])
-    await dispatch(deletePageAction(keyAt(0), document))
-    expect([pages(), await hasStoredDocument(file)]).toEqual([[], false])
+    await expect(dispatch(deletePageAction(keyAt(0), document))).rejects.toThrow('at least one page')
   })
 
   it('gives new pages of other people their place', () => {

@@ -52,7 +52,7 @@ function withoutOthers<T>(documentId: string, change: () => Promise<T>): Promise
  * One change of a document's pages after the other. Each reads where its page lies only when its turn comes: while the
  * one before was on its way to the file, the page may have moved.
  */
-export const changePages = <T>(documentId: string, change: () => Promise<T>): Promise<T> =>
+export const changePagesInTurn = <T>(documentId: string, change: () => Promise<T>): Promise<T> =>
   inPageOrder(documentId, () => withoutOthers(documentId, change))
 
 /** After a failure, the document is again what it was. */

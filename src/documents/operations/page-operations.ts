@@ -1,35 +1,34 @@
 import { trackEvent } from '@/account/usage-events'
-import { computePageDimensions, samePageDimensions, toPageDimensions } from '@/annotations/page-dimensions'
+import {
+  computePageDimensions,
+  type PageDimensions,
+  samePageDimensions,
+  toPageDimensions,
+} from '@/annotations/page-dimensions'
 import { PreconditionError, UnexpectedError } from '@/core/errors'
 import { normalizeDegrees, type QuarterTurns } from '@/core/geometry/angles'
-import { dispatch, getState, type Thunk } from '@/core/store/access'
-import type { PageKey } from '@/core/values/document-keys'
+import { getState, type Thunk } from '@/core/store/access'
 import type { EngineDocumentRef } from '@/pdf-worker/contract'
 import { deletePageThumbnails } from '../storage/page-thumbnails'
 import { type DocumentRecord, isCloudDocument, isCloudOrVirtual } from '../store/document-records'
 import {
   getPageOrder,
-  orderBeside,
-  PAGE_ORDER_STEP,
+  ordersBetween,
   type PageApiRecord,
   type PageRecord,
   pageFromApi,
   pageGeometryFields,
 } from '../store/page-records'
 import {
-  addPage,
-  deletePage,
-  exchangePages,
+  addPages,
+  changePages,
+  deletePages,
   getDocumentPageIds,
   getDocumentPages,
   getPageAtIndex,
   getPageById,
-  type SizedPage,
-  setDocumentPages,
-  setPage,
-  setPageDimensions,
-  setPagesDimensions,
-  updatePageIndex,
+  orderPages,
+  type PageChanges,
 } from '../store/pages-slice'
 import { pdfSdkClient } from '../worker/pdf-sdk-client'
 import {
@@ -40,19 +39,30 @@ import {
   sdkMovePageAndSave,
   storeDocumentFile,
 } from '../worker/pdf-worker-client'
-import { requirePage } from './new-pages'
+import { type PagePlace, requirePage } from './new-pages'
 import { deletePageCommand, postPageCommands, updatePageCommand } from './page-commands'
-import { changeOwnFile, changePages, freePageResource } from './page-files'
+import { changeOwnFile, changePagesInTurn, freePageResource } from './page-files'
 
-const nextRevision = ({ revision = 1 }: PageRecord) => revision + 1
+/** Fields of a page that are to change, and the page as it was when that was decided */
+interface PageChange {
+  readonly page: PageRecord
+  readonly fields: PageChanges[string]
+}
 
 /** Somebody else's change arrived while ours was on its way to the server: theirs stands. */
 const hasChanged = ({ id, revision }: PageRecord): boolean => getPageById(id)(getState())?.revision !== revision
 
-function requirePages(documentId: string): readonly PageRecord[] {
-  const pages = getDocumentPages(documentId)(getState())
-  if (pages.length === 0) throw new UnexpectedError('pages not found').withData({ documentId })
-  return pages
+/** Shows what the server has taken, unless it has told of something newer by now. */
+function showTaken(documentId: string, changes: readonly PageChange[]): void {
+  const taken = changes.filter(({ page }) => !hasChanged(page))
+  const revised = taken.map(({ page, fields }) => [page.id, { ...fields, revision: (page.revision ?? 1) + 1 }] as const)
+  if (revised.length > 0) changePages(documentId, Object.fromEntries(revised))
+}
+
+async function changeOnServer(documentId: string, changes: readonly PageChange[]): Promise<void> {
+  const commands = changes.map(({ page, fields }) => updatePageCommand({ ...page, ...fields }, documentId))
+  await postPageCommands(documentId, commands)
+  showTaken(documentId, changes)
 }
 
 // ---- deleting ----
@@ -61,154 +71,109 @@ function requirePages(documentId: string): readonly PageRecord[] {
 function isPageResourceShared(documentId: string, page: PageRecord): boolean {
   const fileOf = ({ resourceReference }: PageRecord) => resourceReference?.id ?? documentId
   if (page.resourceReference?.ownerDocumentId) return true
-  return requirePages(documentId).some((other) => other.id !== page.id && fileOf(other) === fileOf(page))
+  return getDocumentPages(documentId)(getState()).some(
+    (other) => other.id !== page.id && fileOf(other) === fileOf(page),
+  )
 }
 
-async function removePage(pageKey: PageKey, file: AnyDocument): Promise<void> {
-  const { page, document } = requirePage(pageKey)
-  let unusedFile: string | undefined
-  if (isCloudOrVirtual(document)) {
-    if (isCloudDocument(document)) await postPageCommands(document.id, [deletePageCommand(page)])
-    if (!isPageResourceShared(document.id, page)) unusedFile = page.resourceReference?.id ?? document.id
-  } else {
-    const others = getDocumentPageIds(document.id)(getState()).filter((id) => id !== page.id)
-    if (others.length === 0) {
-      throw new PreconditionError('PRECONDITION_LAST_PAGE', 'A document needs at least one page.')
-    }
+async function removePage(place: PagePlace, file: AnyDocument): Promise<void> {
+  // Somebody else may have been faster.
+  if (!getPageById(place.pageId)(getState())) return
+  const { page, document } = requirePage(place)
+  const others = getDocumentPageIds(document.id)(getState()).filter((id) => id !== page.id)
+  if (others.length === 0) {
+    throw new PreconditionError('PRECONDITION_LAST_PAGE', 'A document needs at least one page.')
+  }
+  if (isCloudDocument(document)) await postPageCommands(document.id, [deletePageCommand(page)])
+  else if (!isCloudOrVirtual(document)) {
     await changeOwnFile(document, others, () => sdkDeletePageAndSave(file, page.index))
   }
-  deletePage(document.id, page)
-  if (unusedFile) await freePageResource(unusedFile)
+  const hasOwnFile = isCloudOrVirtual(document) && !isPageResourceShared(document.id, page)
+  deletePages(document.id, [page.id])
+  if (hasOwnFile) await freePageResource(page.resourceReference?.id ?? document.id)
   await deletePageThumbnails(document.id, page.id)
 }
 
 export const deletePageAction =
-  (pageKey: PageKey, document: AnyDocument): Thunk<Promise<void>> =>
+  (place: PagePlace, document: AnyDocument): Thunk<Promise<void>> =>
   () => {
     trackEvent('QuilloryPDF.PageDelete')
-    return changePages(pageKey.documentId, () => removePage(pageKey, document))
+    return changePagesInTurn(place.documentId, () => removePage(place, document))
   }
 
 // ---- moving ----
 
-/** Takes ids out of the list and puts them where the target is: behind it when they come from further up. */
-function movePageIds(ids: readonly string[], movingIds: readonly string[], targetId: string): readonly string[] {
-  const [first] = movingIds
-  if (!first) throw new UnexpectedError('first page to move not found').withData({ targetId })
-  if (first === targetId) return ids
-  if (ids.length === 0) throw new UnexpectedError('pages not found').withData({ movingIds, targetId })
-  const target = ids.indexOf(targetId)
-  if (target < 0) return ids
-  const moving = new Set(movingIds)
-  const isBehind = target > ids.indexOf(first)
-  const before = ids.slice(0, isBehind ? target + 1 : target).filter((id) => !moving.has(id))
-  const after = ids.slice(isBehind ? target + 1 : target).filter((id) => !moving.has(id))
-  return [...before, ...ids.filter((id) => moving.has(id)), ...after]
-}
-
-/** The records of the pages in this order; false when each page is where it was. */
-function renumberPages(ids: readonly string[]): PageRecord[] | false {
-  let hasMoved = false
-  const pages = ids.map((id, index) => {
-    const page = getPageById(id)(getState())
-    if (!page) throw new UnexpectedError('page not found').withData({ id })
-    hasMoved ||= page.index !== index
-    return { ...page, index, order: index * PAGE_ORDER_STEP }
-  })
-  return hasMoved && pages
-}
-
-/** Changes the order on the screen alone; tells whether there was something to change. */
-export const reorderPagesAction =
-  (documentId: string, movingIds: readonly string[], targetId: string): Thunk<boolean> =>
-  () => {
-    const ids = getDocumentPageIds(documentId)(getState())
-    if (ids.length === 0) throw new UnexpectedError('pages not found').withData({ documentId })
-    const pages = renumberPages(movePageIds(ids, movingIds, targetId))
-    if (pages) setDocumentPages(documentId, pages)
-    return pages !== false
-  }
-
-async function exchangeAtOffset(pageKey: PageKey, offset: number, file: AnyDocument): Promise<void> {
-  const { page, document } = requirePage(pageKey)
+async function exchangeAtOffset(place: PagePlace, offset: number, file: AnyDocument): Promise<void> {
+  const { page, document } = requirePage(place)
   const target = getPageAtIndex(document.id, page.index + offset)(getState())
-  if (!target) throw new UnexpectedError('target page not found').withData({ pageKey, offset })
-
-  if (!isCloudOrVirtual(document)) {
-    const ids = getDocumentPageIds(document.id)(getState()).with(page.index, target.id).with(target.index, page.id)
-    await changeOwnFile(document, ids, () => sdkExchangePagesAndSave(file, page.index, target.index))
-    exchangePages(document.id, page, target)
+  if (!target) return
+  if (isCloudDocument(document)) {
+    await changeOnServer(document.id, [
+      { page, fields: { order: getPageOrder(target) } },
+      { page: target, fields: { order: getPageOrder(page) } },
+    ])
     return
   }
-  if (isCloudDocument(document)) {
-    // Pages that several people had added at once may still share a place.
-    if (getPageOrder(page) === getPageOrder(target)) return movePage(pageKey, target.index, file)
-    await postPageCommands(document.id, [
-      updatePageCommand({ ...page, order: getPageOrder(target) }, document.id),
-      updatePageCommand({ ...target, order: getPageOrder(page) }, document.id),
-    ])
-    if (hasChanged(page)) return
+  const ids = getDocumentPageIds(document.id)(getState()).with(page.index, target.id).with(target.index, page.id)
+  if (!document.isVirtual) {
+    await changeOwnFile(document, ids, () => sdkExchangePagesAndSave(file, page.index, target.index))
   }
-  exchangePages(document.id, { ...page, revision: nextRevision(page) }, { ...target, revision: nextRevision(target) })
+  orderPages(document.id, ids)
 }
 
 /** The page and the one at the offset change places. */
 export const exchangePagesAction =
-  (pageKey: PageKey, offset: number, document: AnyDocument): Thunk<Promise<void>> =>
+  (place: PagePlace, offset: number, document: AnyDocument): Thunk<Promise<void>> =>
   () => {
     trackEvent('QuilloryPDF.PageRearrange')
-    return changePages(pageKey.documentId, () => exchangeAtOffset(pageKey, offset, document))
+    return changePagesInTurn(place.documentId, () => exchangeAtOffset(place, offset, document))
   }
 
-async function movePage(pageKey: PageKey, index: number, file: AnyDocument): Promise<void> {
-  const { page, document } = requirePage(pageKey)
-  const target = getPageAtIndex(document.id, index)(getState())
-  if (!target || target.id === page.id) return
+async function movePage(place: PagePlace, previousId: string | null, file: AnyDocument): Promise<void> {
+  const { page, document } = requirePage(place)
+  const ids = getDocumentPageIds(document.id)(getState())
+  const others = ids.filter((id) => id !== page.id)
+  const index = previousId === null ? 0 : others.indexOf(previousId) + 1
+  // Somebody else may have deleted the page behind which it was to go.
+  if (index === page.index || (previousId !== null && index === 0)) return
 
   if (isCloudDocument(document)) {
-    const isAfter = index > page.index
-    const neighbour = getPageAtIndex(document.id, index + (isAfter ? 1 : -1))(getState())
-    const placed = { ...page, order: orderBeside(target, neighbour, isAfter) }
-    await postPageCommands(document.id, [updatePageCommand(placed, document.id)])
-    if (!hasChanged(page)) updatePageIndex(document.id, { ...placed, revision: nextRevision(page) })
+    const [previous, next] = [others[index - 1], others[index]].map((id = '') => getPageById(id)(getState()))
+    const [order] = ordersBetween({ previous, next })
+    await changeOnServer(document.id, [{ page, fields: { order } }])
     return
   }
-  if (!isCloudOrVirtual(document)) {
-    const ids = movePageIds(getDocumentPageIds(document.id)(getState()), [page.id], target.id)
-    await changeOwnFile(document, ids, () => sdkMovePageAndSave(file, page.index, index))
-  }
-  dispatch(reorderPagesAction(document.id, [page.id], target.id))
+  const moved = others.toSpliced(index, 0, page.id)
+  if (!document.isVirtual) await changeOwnFile(document, moved, () => sdkMovePageAndSave(file, page.index, index))
+  orderPages(document.id, moved)
 }
 
-/** The page goes to the index, and those in between make room. */
+/** The page goes right behind the other one; without one, to the front. */
 export const movePageAction =
-  (pageKey: PageKey, index: number, document: AnyDocument): Thunk<Promise<void>> =>
+  (place: PagePlace, previousId: string | null, document: AnyDocument): Thunk<Promise<void>> =>
   () => {
     trackEvent('QuilloryPDF.PageRearrange')
-    return changePages(pageKey.documentId, () => movePage(pageKey, index, document))
+    return changePagesInTurn(place.documentId, () => movePage(place, previousId, document))
   }
 
 // ---- rotating ----
 
 /** The record alone says how a page lies that has a file of its own: the file may be shared. */
-function turnRecord(page: PageRecord, quarterTurns: QuarterTurns, documentId: string): SizedPage {
+function turnedFields(page: PageRecord, quarterTurns: QuarterTurns): PageChanges[string] {
   if (!page.dimensions) throw new UnexpectedError('page dimensions not found').withData({ id: page.id })
   const { rotation: ownRotation, cropBounds: ownBounds } = pageGeometryFields(page.dimensions)
   const rotation = normalizeDegrees((page.rotation ?? ownRotation) + quarterTurns * 90)
   const cropBounds = page.cropBounds ?? ownBounds
-  const { extendedCropBounds, resourceReference = { id: documentId, pageNumber: page.index + 1 } } = page
-  const dimensions = computePageDimensions({ rotation, cropBounds, extendedCropBounds })
-  return { page: { ...page, rotation, cropBounds, resourceReference, revision: nextRevision(page) }, dimensions }
+  const { extendedCropBounds } = page
+  return { rotation, cropBounds, dimensions: computePageDimensions({ rotation, cropBounds, extendedCropBounds }) }
 }
 
-async function turnOnServer(page: PageRecord, quarterTurns: QuarterTurns, documentId: string) {
-  const turned = turnRecord(page, quarterTurns, documentId)
+async function turnOnServer(page: PageRecord, quarterTurns: QuarterTurns, documentId: string): Promise<void> {
   try {
-    await postPageCommands(documentId, [updatePageCommand(turned.page, documentId, page.revision)])
+    await changeOnServer(documentId, [{ page, fields: turnedFields(page, quarterTurns) }])
   } catch (failure) {
     if (!hasChanged(page)) throw failure
   }
-  return hasChanged(page) ? undefined : turned
 }
 
 /** Turns pages of the document's own file and writes it once. */
@@ -217,13 +182,13 @@ async function turnInFile(
   quarterTurns: QuarterTurns,
   record: DocumentRecord,
   document: AnyDocument,
-): Promise<SizedPage[]> {
+): Promise<void> {
   const { id } = record
   const turn = async (file: EngineDocumentRef) => {
-    const turned: SizedPage[] = []
+    const turned: Record<string, { readonly dimensions: PageDimensions }> = {}
     for (const page of pages) {
       await pdfSdkClient.rotatePage(file, page.index, quarterTurns)
-      turned.push({ page, dimensions: toPageDimensions(await sdkGetPageDimensions(file, page.index)) })
+      turned[page.id] = { dimensions: toPageDimensions(await sdkGetPageDimensions(file, page.index)) }
     }
     await storeDocumentFile(file)
     return turned
@@ -231,79 +196,64 @@ async function turnInFile(
   const turned = await changeOwnFile(record, getDocumentPageIds(id)(getState()), () =>
     'withResourceKey' in document ? document.withResourceKey(id, turn) : turn(document),
   )
+  changePages(id, turned)
   for (const page of pages) await deletePageThumbnails(id, page.id)
-  return turned
 }
 
 async function rotatePages(
   documentId: string,
-  pageKeys: readonly PageKey[],
+  pageIds: readonly string[],
   quarterTurns: QuarterTurns,
   file: AnyDocument,
-): Promise<SizedPage[]> {
-  const found = pageKeys.map((pageKey) => requirePage({ ...pageKey, documentId }))
+): Promise<void> {
+  const found = pageIds.map((pageId) => requirePage({ pageId, documentId }))
   const pages = found.map(({ page }) => page)
   const document = found[0]?.document
-  if (!document) return []
-  if (!isCloudOrVirtual(document)) {
-    const turned = await turnInFile(pages, quarterTurns, document, file)
-    setPagesDimensions(documentId, turned)
-    return turned
-  }
+  if (!document) return
+  if (!isCloudOrVirtual(document)) return turnInFile(pages, quarterTurns, document, file)
   if (!isCloudDocument(document)) {
-    const turned = pages.map((page) => turnRecord(page, quarterTurns, documentId))
-    setPagesDimensions(documentId, turned)
-    return turned
+    const turned = pages.map((page) => [page.id, turnedFields(page, quarterTurns)] as const)
+    changePages(documentId, Object.fromEntries(turned))
+    return
   }
   const answers = await Promise.allSettled(pages.map((page) => turnOnServer(page, quarterTurns, documentId)))
-  const turned = answers.flatMap((answer) => (answer.status === 'fulfilled' && answer.value ? [answer.value] : []))
-  // Those that the server has turned must show it, whatever became of the others.
-  if (turned.length > 0) setPagesDimensions(documentId, turned)
   const failed = answers.find((answer) => answer.status === 'rejected')
   if (failed) throw failed.reason
-  return turned
 }
 
+/** A page that somebody else has changed meanwhile stays as they left it. */
 export const rotatePagesAction =
   (
     documentId: string,
-    pageKeys: readonly PageKey[],
+    pageIds: readonly string[],
     quarterTurns: QuarterTurns,
     document: AnyDocument,
-  ): Thunk<Promise<SizedPage[]>> =>
+  ): Thunk<Promise<void>> =>
   () =>
-    changePages(documentId, () => rotatePages(documentId, pageKeys, quarterTurns, document))
-
-/** Resolves to nothing when somebody else has changed the page meanwhile. */
-export const rotatePageAction =
-  (pageKey: PageKey, quarterTurns: QuarterTurns, document: AnyDocument): Thunk<Promise<SizedPage | undefined>> =>
-  async (dispatch) =>
-    (await dispatch(rotatePagesAction(pageKey.documentId, [pageKey], quarterTurns, document)))[0]
+    changePagesInTurn(documentId, () => rotatePages(documentId, pageIds, quarterTurns, document))
 
 // ---- what other people do ----
 
 export const pageAddedAction =
   (documentId: string, apiPage: PageApiRecord): Thunk =>
   () => {
-    const pages = requirePages(documentId)
-    const known = pages.find(({ id }) => id === apiPage.id)
-    if (known) {
-      // It was added here, where somebody else has put a page at the same moment: the server gave it another place.
-      const order = apiPage.index ?? getPageOrder(known)
-      if (known.revision === apiPage.revision && order !== getPageOrder(known))
-        updatePageIndex(documentId, { ...known, order })
+    const known = getPageById(apiPage.id)(getState())
+    if (!known) {
+      addPages(documentId, [pageFromApi({ documentId })(apiPage, getDocumentPageIds(documentId)(getState()).length)])
       return
     }
-    const page = pageFromApi({ documentId })(apiPage, pages.length)
-    const index = pages.filter((other) => getPageOrder(other) <= getPageOrder(page)).length
-    addPage(documentId, { ...page, index })
+    // It was added here, where somebody else has put a page at the same moment: the server gave it another place.
+    const order = apiPage.index ?? getPageOrder(known)
+    if (known.revision === apiPage.revision && order !== getPageOrder(known)) {
+      changePages(documentId, { [known.id]: { order } })
+    }
   }
 
 export const pageDeletedAction =
   (documentId: string, pageId: string): Thunk<Promise<void>> =>
   async () => {
     if (!getPageById(pageId)(getState())) return
-    deletePage(documentId, { id: pageId })
+    deletePages(documentId, [pageId])
     await deletePageThumbnails(documentId, pageId)
   }
 
@@ -311,10 +261,14 @@ export const pageUpdatedAction =
   (documentId: string, apiPage: PageApiRecord): Thunk =>
   () => {
     const known = getPageById(apiPage.id)(getState())
-    if (!known) return
-    const page = { ...known, ...pageFromApi({ documentId })(apiPage, known.index) }
-    if (getPageOrder(page) !== getPageOrder(known)) updatePageIndex(documentId, page)
-    else if (page.dimensions && !samePageDimensions(page.dimensions, known.dimensions)) {
-      setPageDimensions(documentId, page, page.dimensions)
-    } else setPage(page)
+    // The answer to a later change may have been faster.
+    if (!known || (apiPage.revision ?? Infinity) < (known.revision ?? 0)) return
+    const { id, index, order, dimensions, ...fields } = pageFromApi({ documentId })(apiPage, known.index)
+    changePages(documentId, {
+      [id]: {
+        ...fields,
+        ...(order !== known.order && { order }),
+        ...(dimensions && !samePageDimensions(dimensions, known.dimensions) && { dimensions }),
+      },
+    })
   }

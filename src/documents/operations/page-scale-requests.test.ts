@@ -6,7 +6,7 @@ import { answerRequests, refusal } from '@/services/fake-server'
 import { setDocument } from '../store/documents-slice'
 import { documentCalibrations, getPageScale } from '../store/page-scales'
 import { setDocumentPages } from '../store/pages-slice'
-import { ensureDocumentCalibrations, putPageCalibration, savePageCalibrations } from './page-scale-requests'
+import { changeScalesAction, ensureDocumentCalibrations, putPageCalibration } from './page-scale-requests'
 
 vi.hoisted(() => Object.assign(globalThis, { customEnv: { apiUrl: 'https://api.test/v1' } }))
 
@@ -23,26 +23,37 @@ beforeEach(() => {
   setDocument({ id: 'cloud', isCloud: true })
 })
 
-test('a scale is kept for the pages of which the server has it', async () => {
-  server.mockImplementation((request) => (request.includes('/p/') ? refusal(500) : {}))
-  const failures = await dispatch(savePageCalibrations([page, { ...page, pageId: 'other' }], chosen))
-  expect([[...failures.keys()], scale()]).toEqual([['p'], undefined])
-  expect(getPageScale(getState(), 'other')).toBeDefined()
-  server.mockReturnValue({})
-  expect(await dispatch(savePageCalibrations([page], chosen))).toEqual(new Map())
+test('all pages get a scale together, or as the server says that it holds', async () => {
+  server.mockReturnValue(refusal(500))
+  await expect(dispatch(changeScalesAction('cloud', chosen, ['p', 'other']))).rejects.toMatchObject({ status: 500 })
+  expect(scale()).toBeUndefined()
+  server.mockImplementation((_request, body) => {
+    const { calibration } = body as { calibration: object }
+    return { calibrations: { p: calibration, other: { ...calibration, toValue: 7 }, third: {} } }
+  })
+  await dispatch(changeScalesAction('cloud', chosen, ['p', 'other', 'third']))
   expect(scale()).toMatchObject({ ...page, factor: expect.closeTo(500), unit: 'm' })
-  expect(server).toHaveBeenLastCalledWith(
-    'PUT documents/cloud/data/p/calibration',
-    expect.objectContaining({ fromUnit: 'Centimeters', toUnit: 'Meters' }),
-  )
+  expect(getPageScale(getState(), 'other')?.toValue).toBe(7)
+  expect(getPageScale(getState(), 'third')).toBeUndefined()
+  expect(server).toHaveBeenLastCalledWith('PUT documents/cloud/data/calibrations', {
+    calibration: expect.objectContaining({ fromUnit: 'Centimeters', toUnit: 'Meters' }),
+    pageIds: ['p', 'other', 'third'],
+  })
   await putPageCalibration(page, { ...METRIC_IDENTITY, factor: 20, unit: 'm' })
   const exactly = { fromValue: 1, fromUnit: 'Millimeters', toValue: 0.02, toUnit: 'Meters' }
   expect(server.mock.lastCall?.[1]).toMatchObject(exactly)
 })
 
-test('the server hears nothing of the scales of other documents', async () => {
-  await dispatch(savePageCalibrations([{ ...page, documentId: 'local' }], chosen))
-  expect(scale()).toMatchObject({ factor: expect.closeTo(500) })
+test('the server hears nothing of the scales of other documents, which change as its own do', async () => {
+  const change = (scaleChange: Parameters<typeof changeScalesAction>[1]) =>
+    dispatch(changeScalesAction('local', scaleChange, ['p']))
+  await change({ precision: 5 })
+  expect(scale()).toBeUndefined()
+  await change({ ...chosen, isChosen: true })
+  // Nobody has asked for this one.
+  await change({ ...chosen, toValue: 1, isChosen: false })
+  await change({ precision: 5 })
+  expect(scale()).toMatchObject({ factor: expect.closeTo(500), precision: 5 })
   expect(server).not.toHaveBeenCalled()
 })
 

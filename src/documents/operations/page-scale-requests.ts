@@ -1,6 +1,6 @@
 import type { MeasurementScale } from '@/annotations/measurement/scales'
 import type { Thunk } from '@/core/store/access'
-import type { RootState } from '@/core/store/root-state'
+import { askForRecords } from '@/core/store/server-answers'
 import type { PageKey } from '@/core/values/document-keys'
 import { calibrationPath, calibrationsPath } from '@/services/endpoints'
 import { httpGet, httpPut } from '@/services/http-client'
@@ -9,27 +9,29 @@ import { getDocumentById } from '../store/documents-slice'
 import {
   type CalibrationInput,
   type CalibrationRecord,
-  documentCalibrations,
+  changePageScales,
   fromApiCalibration,
-  getPageScale,
   normalizeScaleSettings,
   type PageScale,
-  removePageScaleAction,
+  removePageScales,
+  scalesOfPages,
   setPageScales,
   toApiCalibration,
 } from '../store/page-scales'
-import { getDocumentPages } from '../store/pages-slice'
-import { askUndisturbed } from './cloud-documents'
+import { getDocumentPageIds } from '../store/pages-slice'
 
 type PagePlace = Pick<PageKey, 'pageId' | 'documentId'>
 
+const toScale = (record: CalibrationRecord) => ({ id: '', title: '', ...fromApiCalibration(record) })
 const toPageScale = ({ pageId, documentId }: PagePlace, record: CalibrationRecord): PageScale => ({
-  id: '',
-  title: '',
-  ...fromApiCalibration(record),
+  ...toScale(record),
   pageId,
   documentId,
 })
+
+interface Calibrations {
+  readonly calibrations: Readonly<Record<string, CalibrationRecord>>
+}
 
 const putCalibration = httpPut(calibrationPath)
 
@@ -43,34 +45,52 @@ export function putPageCalibration(
   return putCalibration({ pageId, documentId }, toApiCalibration(calibration))
 }
 
-const isOnServer = ({ documentId }: PagePlace, state: RootState): boolean =>
-  isCloudDocument(getDocumentById(documentId)(state))
+const putCalibrations = httpPut<Calibrations>(calibrationsPath)
+const getCalibrations = httpGet<Calibrations>(calibrationsPath)
 
-/** Gives the pages a scale. Answers which of them could not get it, and why; all others have it. */
-export const savePageCalibrations =
-  (pages: readonly PagePlace[], scale: CalibrationInput): Thunk<Promise<ReadonlyMap<string, unknown>>> =>
+/** What holds for these pages now, whatever comes of the question: somebody else may have given them a scale meanwhile. */
+async function takeScales(
+  documentId: string,
+  read: () => Readonly<Record<string, PageScale>>,
+  ask: () => Promise<Calibrations>,
+): Promise<void> {
+  const before = read()
+  const scales = await askForRecords(`scales ${documentId}`, read, async () => {
+    const { calibrations } = await ask()
+    const given = Object.entries(calibrations).filter(([, record]) => Object.keys(record).length > 0)
+    return Object.fromEntries(given.map(([pageId, record]) => [pageId, toPageScale({ pageId, documentId }, record)]))
+  })
+  removePageScales(Object.keys(before).filter((pageId) => !scales[pageId]))
+  setPageScales(Object.values(scales))
+}
+
+/**
+ * Gives the pages a scale, all at once; without a list, all pages of the document. One that nobody has chosen only fills
+ * empty places. Of a scale that is there, some fields may change alone.
+ */
+export const changeScalesAction =
+  (
+    documentId: string,
+    change: CalibrationInput | Pick<CalibrationInput, 'precision'>,
+    pageIds?: readonly string[],
+  ): Thunk<Promise<void>> =>
   async (_dispatch, getState) => {
-    const calibration = toApiCalibration(scale)
-    const failures = new Map<string, unknown>()
-    const save = async (page: PagePlace) => {
-      if (isOnServer(page, getState())) await putCalibration(page, calibration)
+    const whole = 'fromValue' in change ? toApiCalibration(change) : undefined
+    const pages = pageIds ?? getDocumentPageIds(documentId)(getState())
+    if (isCloudDocument(getDocumentById(documentId)(getState()))) {
+      const read = () => scalesOfPages(pages)(getState())
+      await takeScales(documentId, read, () =>
+        putCalibrations({ documentId }, { calibration: whole ?? change, pageIds }),
+      )
+    } else {
+      changePageScales(documentId, pages, whole ? toScale(whole) : change)
     }
-    await Promise.all(pages.map((page) => save(page).catch((failure) => failures.set(page.pageId, failure))))
-    const saved = pages.filter(({ pageId }) => !failures.has(pageId))
-    setPageScales(saved.map((page) => toPageScale(page, calibration)))
-    return failures
   }
-
-const getCalibrations = httpGet<{ calibrations: Readonly<Record<string, CalibrationRecord>> }>(calibrationsPath)
 
 /** Other people may have changed the scales of a cloud document's pages. All others are known here or nowhere. */
 export const ensureDocumentCalibrations =
   (documentId: string): Thunk<Promise<void>> =>
-  async (_dispatch, getState) => {
-    const known = (state: RootState) => documentCalibrations.getState(state).entries
-    const { calibrations } = await askUndisturbed(known, () => getCalibrations({ documentId }))
-    setPageScales(Object.entries(calibrations).map(([pageId, record]) => toPageScale({ pageId, documentId }, record)))
-    for (const { id } of getDocumentPages(documentId)(getState())) {
-      if (!calibrations[id] && getPageScale(getState(), id)) removePageScaleAction(id)
-    }
+  (_dispatch, getState) => {
+    const read = () => scalesOfPages(getDocumentPageIds(documentId)(getState()))(getState())
+    return takeScales(documentId, read, () => getCalibrations({ documentId }))
   }

@@ -4,18 +4,19 @@ import { store } from '@/core/store/store'
 import { answerRequests, refusal } from '@/services/fake-server'
 import {
   addBookmarkAction,
+  changeBookmarkAction,
   deleteBookmarkAction,
   ensureDocumentBookmarks,
-  updateBookmarkAction,
 } from '../operations/bookmark-operations'
 import { bookmarkFromApi, bookmarkToApi } from '../operations/bookmark-requests'
 import {
-  addBookmark,
+  addBookmarks,
   type BookmarkRecord,
   bookmarksForOffload,
   documentBookmarksSlice,
   getBookmarkStatus,
   selectDocumentBookmarks,
+  setDocumentBookmarks,
 } from './bookmarks'
 import { offloadData, removeDocument, restoreData, setDocument } from './documents-slice'
 
@@ -55,7 +56,7 @@ test('the server’s form names the page and the way to fit it otherwise', () =>
   expect([read(6).fitMode, read('FitWidthBox').fitMode, read(99).fitMode]).toEqual(['box', 'widthBox', undefined])
 })
 
-test('new bookmarks come first, and only those of cloud documents are sent', async () => {
+test('only those of cloud documents are sent', async () => {
   await dispatch(addBookmarkAction(bookmark('a', 'local')))
   await dispatch(addBookmarkAction(bookmark('b', 'local')))
   expect([idsOf('local'), server.mock.calls]).toEqual(['ba', []])
@@ -67,10 +68,10 @@ test('new bookmarks come first, and only those of cloud documents are sent', asy
 
 test('what the server refuses doesn’t look as if it were kept', async () => {
   const kept = bookmark('a', 'cloud')
-  addBookmark(kept)
+  addBookmarks('cloud', [kept])
   server.mockImplementation(() => refusal(500))
   await expect(dispatch(addBookmarkAction(bookmark('b', 'cloud')))).rejects.toMatchObject({ status: 500 })
-  await expect(dispatch(updateBookmarkAction({ ...kept, title: 'Walls' }))).rejects.toMatchObject({ status: 500 })
+  await expect(dispatch(changeBookmarkAction('cloud', 'a', { title: 'Walls' }))).rejects.toMatchObject({ status: 500 })
   expect(selectDocumentBookmarks(getState(), 'cloud')).toEqual([kept])
 })
 
@@ -81,15 +82,15 @@ test('a bookmark goes with all below it, and they come back when the server refu
     bookmark('c', 'cloud', { parent: 'b' }),
     bookmark('d', 'cloud'),
   ] as const
-  for (const entry of tree) addBookmark(entry)
+  addBookmarks('cloud', tree)
   server.mockImplementation(() => {
     expect(idsOf('cloud')).toBe('d')
     return refusal(500)
   })
-  await expect(dispatch(deleteBookmarkAction(tree[0]))).rejects.toThrow()
-  expect(idsOf('cloud')).toBe('abcd')
+  await expect(dispatch(deleteBookmarkAction('cloud', 'a'))).rejects.toThrow()
+  expect([...idsOf('cloud')].toSorted().join('')).toBe('abcd')
   server.mockReturnValue({}).mockClear()
-  await dispatch(deleteBookmarkAction(tree[0]))
+  await dispatch(deleteBookmarkAction('cloud', 'a'))
   expect(idsOf('cloud')).toBe('d')
   expect(server.mock.lastCall?.[1]).toHaveLength(3)
 })
@@ -102,23 +103,25 @@ test('those of a cloud document are always fetched; after a failure nobody seems
   await expect(dispatch(ensureDocumentBookmarks('cloud'))).rejects.toThrow()
   expect(getBookmarkStatus('cloud')(getState())).toBeUndefined()
   server.mockReturnValue({ bookmarks: [bookmarkToApi(bookmark('a', 'cloud'))] })
-  expect(await dispatch(ensureDocumentBookmarks('cloud'))).toEqual(['a'])
+  await dispatch(ensureDocumentBookmarks('cloud'))
+  expect(idsOf('cloud')).toBe('a')
   expect(getBookmarkStatus('cloud')(getState())).toBe('done')
 
   server.mockClear()
-  expect(await dispatch(ensureDocumentBookmarks('local'))).toEqual([])
+  await dispatch(ensureDocumentBookmarks('local'))
   expect(server).not.toHaveBeenCalled()
   const interrupted = { ...documentBookmarksSlice.getState(), byDocumentStatus: { a: 'inProgress', b: 'done' } }
   expect(documentBookmarksSlice.persist?.load(interrupted).byDocumentStatus).toEqual({ b: 'done' })
 })
 
 test('they leave with their document and come back with it', () => {
-  for (const entry of [bookmark('a', 'local'), bookmark('b', 'local'), bookmark('c', 'cloud')]) addBookmark(entry)
+  setDocumentBookmarks('local', { a: bookmark('a', 'local'), b: bookmark('b', 'local') })
+  addBookmarks('cloud', [bookmark('c', 'cloud')])
   const data = bookmarksForOffload('local', getState())
   offloadData({ documentId: 'local' })
   expect([idsOf('local'), idsOf('cloud')]).toEqual(['', 'c'])
   restoreData({ documentId: 'local' }, data)
-  expect(idsOf('local')).toBe('ba')
+  expect(idsOf('local')).toBe('ab')
   removeDocument('local')
-  expect(Object.keys(documentBookmarksSlice.getState().entries)).toEqual(['c'])
+  expect(Object.keys(documentBookmarksSlice.getState().collection)).toEqual(['cloud'])
 })

@@ -1,11 +1,9 @@
-import { recordsInOrder } from '@/core/store/collections'
 import type { RootState } from '@/core/store/root-state'
 import { defineStore } from '@/core/store/slices'
 import { store } from '@/core/store/store'
-import { checked, likeStart, recordParser, soundRecords } from '@/core/store/stored-values'
-import { isListOf, isNumber, isText } from '@/core/values/checks'
-import { EMPTY_ARRAY } from '@/core/values/lists'
-import { ownValue } from '@/core/values/records'
+import { likeStart, recordParser, soundRecords } from '@/core/store/stored-values'
+import { isNumber, isText } from '@/core/values/checks'
+import { EMPTY_OBJECT, ownValue, recordsById, withoutKeys } from '@/core/values/records'
 import type { BookmarkFitMode } from '@/pdf-worker/contract'
 import { isCloudDocument } from './document-records'
 import { dropDocumentState, getDocumentById, offloadData, removeDocument, restoreData } from './documents-slice'
@@ -32,11 +30,12 @@ export interface BookmarkRecord {
 
 type BookmarkStatus = 'inProgress' | 'done'
 type ById<T> = Readonly<Record<string, T>>
+type Bookmarks = ById<BookmarkRecord>
 
 export interface BookmarksState {
-  readonly entries: ById<BookmarkRecord>
-  readonly byDocument: ById<readonly string[]>
-  /** How the loading of each document's bookmarks goes. */
+  /** By document. There are no lists of them: one from a window that knows only some would take the others away. */
+  readonly collection: ById<Bookmarks>
+  /** How the loading of each document's bookmarks goes. Without "done", there may be more than those that are known. */
   readonly byDocumentStatus: ById<BookmarkStatus>
 }
 
@@ -53,19 +52,18 @@ const parseBookmark = recordParser<BookmarkRecord>(
   'title',
 )
 
-const INITIAL_STATE: BookmarksState = { entries: {}, byDocument: {}, byDocumentStatus: {} }
+const INITIAL_STATE: BookmarksState = { collection: {}, byDocumentStatus: {} }
 
 export const documentBookmarksSlice = defineStore(store, {
   key: 'documentBookmarks',
   initialState: INITIAL_STATE,
   persist: {
     load(stored) {
-      const { entries, byDocument, byDocumentStatus } = likeStart(INITIAL_STATE, stored)
+      const { collection, byDocumentStatus } = likeStart(INITIAL_STATE, stored)
       // Nobody is loading any more.
       const settled = Object.entries(byDocumentStatus).filter(([, status]) => status === 'done')
       return {
-        entries: soundRecords(entries, parseBookmark),
-        byDocument: soundRecords(byDocument, checked<readonly string[]>(isListOf(isText))),
+        collection: soundRecords(collection, (bookmarks) => soundRecords(bookmarks, parseBookmark)),
         byDocumentStatus: Object.fromEntries(settled),
       }
     },
@@ -75,18 +73,14 @@ export const documentBookmarksSlice = defineStore(store, {
 
 const { defineSliceAction, getState, handleExternalAction, mapState } = documentBookmarksSlice
 
-const withEntries = (state: BookmarksState, bookmarks: readonly BookmarkRecord[]): BookmarksState => ({
+const withBookmarks = (
+  state: BookmarksState,
+  documentId: string,
+  change: (known: Bookmarks) => Bookmarks,
+): BookmarksState => ({
   ...state,
-  entries: { ...state.entries, ...Object.fromEntries(bookmarks.map((bookmark) => [bookmark.id, bookmark])) },
+  collection: { ...state.collection, [documentId]: change(state.collection[documentId] ?? {}) },
 })
-
-const withIds = (state: BookmarksState, documentId: string, ids: readonly string[]): BookmarksState => ({
-  ...state,
-  byDocument: { ...state.byDocument, [documentId]: ids },
-})
-
-const without = <T>(record: ById<T>, keys: readonly string[]): ById<T> =>
-  Object.fromEntries(Object.entries(record).filter(([key]) => !keys.includes(key)))
 
 const withStatus = (
   { byDocumentStatus, ...state }: BookmarksState,
@@ -94,48 +88,50 @@ const withStatus = (
   status: BookmarkStatus | undefined,
 ): BookmarksState => ({
   ...state,
-  byDocumentStatus: status ? { ...byDocumentStatus, [documentId]: status } : without(byDocumentStatus, [documentId]),
+  byDocumentStatus: status
+    ? { ...byDocumentStatus, [documentId]: status }
+    : withoutKeys(byDocumentStatus, [documentId]),
 })
 
-function withAdded(state: BookmarksState, documentId: string, bookmarks: readonly BookmarkRecord[]): BookmarksState {
-  const added = bookmarks.map(({ id }) => id)
-  const others = (state.byDocument[documentId] ?? []).filter((id) => !added.includes(id))
-  return withIds(withEntries(state, bookmarks), documentId, [...added, ...others])
-}
-
-function withoutBookmarks(state: BookmarksState, bookmarks: readonly BookmarkRecord[]): BookmarksState {
-  const removed = bookmarks.map(({ id }) => id)
-  const byDocument = { ...state.byDocument }
-  for (const { documentId } of bookmarks) {
-    byDocument[documentId] = (byDocument[documentId] ?? []).filter((id) => !removed.includes(id))
-  }
-  return { ...state, byDocument, entries: without(state.entries, removed) }
-}
-
-const withDocument = (state: BookmarksState, documentId: string, bookmarks: readonly BookmarkRecord[]) => {
-  const ids = bookmarks.map(({ id }) => id)
-  return withStatus(withIds(withEntries(state, bookmarks), documentId, ids), documentId, 'done')
-}
-
-export const addBookmark = defineSliceAction('add', (state, bookmark: BookmarkRecord) =>
-  withAdded(state, bookmark.documentId, [bookmark]),
+/** New ones; one that is known already stays as it is. */
+export const addBookmarks = defineSliceAction(
+  'addItems',
+  (state, documentId: string, bookmarks: readonly BookmarkRecord[]) =>
+    withBookmarks(state, documentId, (known) => ({ ...recordsById(bookmarks), ...known })),
 )
-export const addBookmarks = defineSliceAction('addItems', withAdded)
-export const removeBookmarks = defineSliceAction('removeItems', withoutBookmarks)
-export const updateBookmark = defineSliceAction('update', (state, bookmark: BookmarkRecord) =>
-  withEntries(state, [bookmark]),
+
+/** Changes a bookmark as it is now. One that is gone stays so. */
+export const changeBookmark = defineSliceAction(
+  'change',
+  (state, documentId: string, id: string, fields: Partial<BookmarkRecord>) => {
+    const bookmark = ownValue(state.collection[documentId], id)
+    return bookmark
+      ? withBookmarks(state, documentId, (known) => ({ ...known, [id]: { ...bookmark, ...fields } }))
+      : state
+  },
 )
+
+export const removeBookmarks = defineSliceAction('removeItems', (state, documentId: string, ids: readonly string[]) =>
+  state.collection[documentId] ? withBookmarks(state, documentId, (known) => withoutKeys(known, ids)) : state,
+)
+
+const withAll = (state: BookmarksState, documentId: string, bookmarks: Bookmarks): BookmarksState =>
+  withStatus(
+    withBookmarks(state, documentId, () => bookmarks),
+    documentId,
+    'done',
+  )
+
 /** Takes in all bookmarks of a document. */
-export const setDocumentBookmarks = defineSliceAction('setDocument', withDocument)
+export const setDocumentBookmarks = defineSliceAction('setDocument', withAll)
 /** Without a status nothing was loaded yet, or loading failed. Each window waits for its own answer. */
 export const setDocumentBookmarkStatus = defineSliceAction('setDocumentBookmarkStatus', withStatus, {
   noBroadcast: true,
 })
 
 const dropDocumentBookmarks = (state: BookmarksState, documentId: string): BookmarksState => ({
-  entries: without(state.entries, state.byDocument[documentId] ?? []),
-  byDocument: without(state.byDocument, [documentId]),
-  byDocumentStatus: without(state.byDocumentStatus, [documentId]),
+  collection: withoutKeys(state.collection, [documentId]),
+  byDocumentStatus: withoutKeys(state.byDocumentStatus, [documentId]),
 })
 handleExternalAction(removeDocument, mapState(dropDocumentBookmarks))
 handleExternalAction(dropDocumentState, mapState(dropDocumentBookmarks))
@@ -146,34 +142,42 @@ handleExternalAction(
 handleExternalAction(restoreData, (root, { documentId }, { bookmarks }) => {
   // Those of cloud documents are fetched again.
   if (!bookmarks || isCloudDocument(getDocumentById(documentId)(root))) return root
-  return mapState(withDocument)(root, documentId, bookmarks)
+  return mapState(withAll)(root, documentId, bookmarks)
 })
 
 // ---- selectors ----
 
-export const getBookmark =
-  (id: string) =>
-  (state: RootState): BookmarkRecord | null =>
-    ownValue(getState(state).entries, id) ?? null
-
-/** Nothing for a document whose bookmarks nobody knows yet. */
-export const getDocumentBookmarkIds =
+export const getDocumentBookmarks =
   (documentId: string) =>
-  (state: RootState): readonly string[] | undefined =>
-    getState(state).byDocument[documentId]
+  (state: RootState): Bookmarks =>
+    ownValue(getState(state).collection, documentId) ?? EMPTY_OBJECT
+
+export const getBookmark =
+  (documentId: string, id: string) =>
+  (state: RootState): BookmarkRecord | undefined =>
+    ownValue(getDocumentBookmarks(documentId)(state), id)
 
 export const getBookmarkStatus =
   (documentId: string) =>
   (state: RootState): BookmarkStatus | undefined =>
     getState(state).byDocumentStatus[documentId]
 
-const bookmarksOf = recordsInOrder<BookmarkRecord>()
+/** Nobody has to read them from the file, or to ask the server, to know of all. */
+export const areBookmarksKnown =
+  (documentId: string) =>
+  (state: RootState): boolean =>
+    getBookmarkStatus(documentId)(state) === 'done'
 
+const lists = new WeakMap<Bookmarks, readonly BookmarkRecord[]>()
+
+/** The same list as long as none of them has changed. */
 export function selectDocumentBookmarks(state: RootState, documentId: string): readonly BookmarkRecord[] {
-  const { entries, byDocument } = getState(state)
-  return bookmarksOf(byDocument[documentId] ?? EMPTY_ARRAY, entries)
+  const bookmarks = getDocumentBookmarks(documentId)(state)
+  const list = lists.get(bookmarks) ?? Object.values(bookmarks)
+  lists.set(bookmarks, list)
+  return list
 }
 
 /** Nothing for what nobody knows yet: the file may have some. */
 export const bookmarksForOffload = (documentId: string, state: RootState) =>
-  getDocumentBookmarkIds(documentId)(state) ? { bookmarks: selectDocumentBookmarks(state, documentId) } : {}
+  areBookmarksKnown(documentId)(state) ? { bookmarks: getDocumentBookmarks(documentId)(state) } : {}

@@ -8,19 +8,19 @@ import { makePageKey } from '@/core/values/document-keys'
 import { answerRequests, refusal } from '@/services/fake-server'
 import { setPageAnnotations } from '../annotations/collection'
 import {
+  changeLayerAction,
   createLayerAction,
   deleteLayerAction,
   deleteLayerTreeAction,
   fetchLayersAction,
   layerAddedAction,
   layerUpdatedAction,
-  updateLayerAction,
   uploadLayersAction,
 } from '../operations/layer-operations'
 import { type LayerApiRecord, layerFromApi, layerToApi } from '../operations/layer-requests'
 import { setDocument } from './documents-slice'
 import { documentLayersSlice, getLayersOfDocument, type LayerRecord, STATIC_LAYERS, setDocumentLayers } from './layers'
-import { setDocumentPages, setPage } from './pages-slice'
+import { setDocumentPages } from './pages-slice'
 
 vi.hoisted(() => Object.assign(globalThis, { customEnv: { apiUrl: 'https://api.test/v1' } }))
 
@@ -87,14 +87,26 @@ test('the server hears of a change first, and what it refuses does not happen', 
 
 test('leaving a layer out of exports leaves out all below it, once', async () => {
   setLayers('cloud', TREE)
-  await dispatch(updateLayerAction(cloud, { id: 'b', visibleInExport: false }))
+  await dispatch(changeLayerAction(cloud, 'b', { visibleInExport: false }))
   expect(requests()).toEqual(['PUT /b', 'PUT /d'])
   server.mockClear()
-  await dispatch(updateLayerAction(cloud, { id: 'a', visibleInExport: false, visibleInPrint: false }))
+  await dispatch(changeLayerAction(cloud, 'a', { visibleInExport: false, visibleInPrint: false }))
   expect(requests()).toEqual(['PUT /a', 'PUT /c'])
   expect(layersOf('cloud')?.c).toEqual(layer('c', { parentId: 'a', visibleInExport: false }))
-  await expect(dispatch(updateLayerAction(cloud, { id: 'general' }))).rejects.toThrow('Static layer cannot be updated')
-  await expect(dispatch(updateLayerAction(cloud, { id: 'x' }))).rejects.toThrow('Layer not found')
+  await expect(dispatch(changeLayerAction(cloud, 'general', {}))).rejects.toThrow('Static layer cannot be updated')
+  await expect(dispatch(changeLayerAction(cloud, 'x', {}))).rejects.toThrow('Layer not found')
+})
+
+test('a change names its fields alone, and takes back only those that the server refused', async () => {
+  setLayers('cloud', [layer('a', { parentId: 'b' })])
+  server.mockImplementation(() => {
+    dispatch(layerUpdatedAction(cloud, layer('a', { parentId: 'b', label: 'By others', createdAt: 0 })))
+    return refusal(500)
+  })
+  const change = { parentId: undefined, label: 'Mine', index: 3 }
+  await expect(dispatch(changeLayerAction(cloud, 'a', change))).rejects.toMatchObject({ status: 500 })
+  expect(server.mock.lastCall?.[1]).toEqual({ parentId: null, label: 'Mine', index: 3 })
+  expect(layersOf('cloud')?.a).toMatchObject({ parentId: 'b', label: 'By others' })
 })
 
 test('parents are created before their children, also after one has failed', async () => {
@@ -173,8 +185,7 @@ describe('a layer that goes', () => {
 test('layers of other people bring their markups along', () => {
   const fetchMarkups = vi.fn(async () => undefined)
   Object.assign(intents, { canvasPageAnnotationsHashFetch: fetchMarkups })
-  setDocumentPages('cloud', [{ id: 'p', index: 0 }])
-  setPage({ id: 'p', index: 0, cloudAnnotationsStatus: 'done' })
+  setDocumentPages('cloud', [{ id: 'p', index: 0, cloudAnnotationsStatus: 'done' }])
   const known = layer('a', { ownerId: 'you', createdAt: 5 })
   dispatch(layerAddedAction(cloud, known))
   dispatch(layerAddedAction(cloud, layer('a', { label: 'Late echo' })))

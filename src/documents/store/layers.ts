@@ -126,23 +126,29 @@ export function getLayersHiddenAtStart(layers: LayerMap | null): readonly string
   return hidden
 }
 
-type DocumentId = { readonly documentId: string }
-
 const updateLayers = (
   state: NonNullable<RootState['documentLayers']>,
   documentId: string,
   update: (layers: LayerMap) => LayerMap,
 ) => ({ ...state, collection: { ...state.collection, [documentId]: update(state.collection[documentId] ?? {}) } })
 
-export const setDocumentLayer = documentLayersSlice.defineSliceAction(
-  'setDocumentLayer',
-  (state, { documentId }: DocumentId, layer: LayerRecord) =>
-    updateLayers(state, documentId, (layers) => ({ ...layers, [layer.id]: layer })),
+/** A new one; one that is known already stays as it is. */
+export const addLayer = documentLayersSlice.defineSliceAction('add', (state, documentId: string, layer: LayerRecord) =>
+  updateLayers(state, documentId, (layers) => (layers[layer.id] ? layers : { ...layers, [layer.id]: layer })),
 )
 
-export const removeDocumentLayer = documentLayersSlice.defineSliceAction(
-  'removeDocumentLayer',
-  (state, { documentId }: DocumentId, layerId: string) => {
+/** Changes a layer as it is now. One that is gone stays so. */
+export const changeLayer = documentLayersSlice.defineSliceAction(
+  'change',
+  (state, documentId: string, id: string, fields: Partial<LayerRecord>) => {
+    const layer = ownValue(state.collection[documentId], id)
+    return layer ? updateLayers(state, documentId, (layers) => ({ ...layers, [id]: { ...layer, ...fields } })) : state
+  },
+)
+
+export const removeLayer = documentLayersSlice.defineSliceAction(
+  'remove',
+  (state, documentId: string, layerId: string) => {
     if (!state.collection[documentId]) return state
     return updateLayers(state, documentId, ({ [layerId]: _removed, ...layers }) => layers)
   },

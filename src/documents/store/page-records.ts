@@ -71,23 +71,40 @@ export const PAGE_ORDER_STEP = 1024
 export const getPageOrder = ({ order, index }: Pick<PageRecord, 'order' | 'index'>): number =>
   order ?? index * PAGE_ORDER_STEP
 
+type Placed = Pick<PageRecord, 'id' | 'order' | 'index'>
+
+/** Everybody, and the server, sees pages that share a place in the same order. */
+export const byPageOrder = (a: Placed, b: Placed): number => getPageOrder(a) - getPageOrder(b) || (a.id < b.id ? -1 : 1)
+
+/** The pages in this very order: where they say another one, all get new places. */
+export function withRisingOrders(pages: readonly PageRecord[]): readonly PageRecord[] {
+  const isRising = pages.every((page, index) => byPageOrder(pages[index - 1] ?? page, page) < 0 || index === 0)
+  return isRising ? pages : pages.map((page, index) => ({ ...page, order: index * PAGE_ORDER_STEP }))
+}
+
 /** A new page that looks like the given one; what it shows must still be said, and its markups are still to be read. */
 export function copyPageRecord(page: Omit<PageRecord, 'id'>, overrides: Partial<PageRecord>): PageRecord {
   const { resourceReference, cloudAnnotationsStatus, documentAnnotationsStatus, ...rest } = page
   return { ...rest, id: newId(), revision: 1, ...overrides }
 }
 
-/** The order between two neighbours, or beyond the page where it has none on that side. */
-export function orderBeside(page: PageRecord, neighbour: PageRecord | null, isAfter: boolean): number {
-  if (neighbour) return (getPageOrder(page) + getPageOrder(neighbour)) / 2
-  return getPageOrder(page) + (isAfter ? PAGE_ORDER_STEP : -PAGE_ORDER_STEP)
+/** The neighbours of a place; none before the first page and behind the last. */
+export interface PageGap {
+  readonly previous?: PageRecord | null | undefined
+  readonly next?: PageRecord | null | undefined
 }
 
-/** So many pages between two others, evenly spread; without a next one they follow at the usual distance. */
-export function spreadOrders(count: number, previous: PageRecord, next: PageRecord | null): number[] {
-  const start = getPageOrder(previous)
-  const step = next ? (getPageOrder(next) - start) / (count + 1) : PAGE_ORDER_STEP
+/** So many pages between two others, evenly spread; beyond the first and the last at the usual distance. */
+export function ordersBetween({ previous, next }: PageGap, count = 1): number[] {
+  const step = previous && next ? (getPageOrder(next) - getPageOrder(previous)) / (count + 1) : PAGE_ORDER_STEP
+  const start = previous ? getPageOrder(previous) : next ? getPageOrder(next) - step * (count + 1) : -step
   return Array.from({ length: count }, (_, index) => start + step * (index + 1))
+}
+
+/** Each half of a half is smaller, until there is nothing left between two pages. */
+export function isRoomBetween({ previous, next }: PageGap, orders: readonly number[]): boolean {
+  const all = [...(previous ? [getPageOrder(previous)] : []), ...orders, ...(next ? [getPageOrder(next)] : [])]
+  return all.every((order, index) => index === 0 || order > (all[index - 1] ?? order))
 }
 
 // ---- the server's form ----

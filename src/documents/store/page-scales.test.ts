@@ -16,7 +16,7 @@ import {
   type PageScale,
   resolveScale,
   type ScaleChoice,
-  setPageScaleAction,
+  setPageScales,
   setPendingScaleFor,
   toApiCalibration,
 } from './page-scales'
@@ -42,7 +42,7 @@ test('a measurement uses its preset, else its page’s scale, else 1:1 in the us
   expect(resolve('p')).toBe(METRIC_IDENTITY)
   setSettings({ measurementUnit: 'ft' })
   expect(resolve('p')).toBe(IMPERIAL_IDENTITY)
-  setPageScaleAction(scale)
+  setPageScales([scale])
   expect(resolve('p', 'no preset')).toBe(scale)
   expect(resolve('p', PRESET).factor).toBeCloseTo(48, 9)
   expect(resolve('q')).toBe(IMPERIAL_IDENTITY)
@@ -53,9 +53,9 @@ test('a measurement uses its preset, else its page’s scale, else 1:1 in the us
 
 test('what a file has measured keeps its own scale until a user chooses one for the page', () => {
   const measured = { pageId: 'p', scale: { ...scale, factor: 100 } }
-  setPageScaleAction(scale)
+  setPageScales([scale])
   expect(getAnnotationScale(measured).factor).toBe(100)
-  setPageScaleAction({ ...scale, isChosen: true })
+  setPageScales([{ ...scale, isChosen: true }])
   expect(getAnnotationScale(measured).factor).toBe(50)
 })
 

@@ -27,7 +27,7 @@ import { checked, likeStart, soundRecords } from '@/core/store/stored-values'
 import { hasFields, isNumber, isText } from '@/core/values/checks'
 import { type DocumentKey, isMultiBookPartKey, isPdfDocumentKey, MULTI_BOOK } from '@/core/values/document-keys'
 import { roundTo } from '@/core/values/numbers'
-import { isPlainObject, ownValue } from '@/core/values/records'
+import { isPlainObject, ownValue, withoutKeys } from '@/core/values/records'
 import { isCloudDocument } from './document-records'
 import {
   dropDocumentState,
@@ -37,7 +37,7 @@ import {
   restoreData,
   takeDataFromDocument,
 } from './documents-slice'
-import { deletePage, deletePages, documentsPagesSlice, getDocumentPageIds, getPageById } from './pages-slice'
+import { deletePages, documentsPagesSlice, getDocumentPageIds, getPageById } from './pages-slice'
 
 type ById<T> = Readonly<Record<string, T>>
 
@@ -54,6 +54,9 @@ export interface PageScale extends ScaleChoice {
   readonly isChosen?: boolean
   readonly rowVersion?: unknown
 }
+
+type PageScaleFields = Omit<PageScale, 'documentId' | 'pageId'>
+const isWholeScale = (change: ScaleChange): change is PageScaleFields => 'factor' in change
 
 interface PageScalesState {
   readonly entries: ById<PageScale>
@@ -90,7 +93,7 @@ const isPageScale = hasFields({ documentId: isText, pageId: isText, factor: isNu
 export const documentCalibrations = defineStore(store, {
   key: PAGE_SCALE_STORE_KEY,
   initialState,
-  reach: 'window',
+  reach: 'windows',
   persist: {
     load(stored) {
       const { entries, defaultScale, recentScales } = likeStart(initialState, stored)
@@ -216,11 +219,6 @@ export function isSameScale(a: ScaleChoice, b: ScaleChoice): boolean {
   )
 }
 
-const without = <T>(entries: ById<T>, key: string): ById<T> => {
-  const { [key]: _, ...rest } = entries
-  return rest
-}
-
 export const addRecentScale = documentCalibrations.defineSliceAction('addRecentScale', (state, scale: ScaleChoice) =>
   state.recentScales.some((recent) => isSameScale(recent, scale))
     ? state
@@ -235,11 +233,13 @@ const setPendingScale = documentCalibrations.defineSliceAction(
     ...state,
     pendingScales: { ...state.pendingScales, [documentId]: scale },
   }),
+  { noBroadcast: true },
 )
 
 const deletePendingScale = documentCalibrations.defineSliceAction(
   'deletePendingScale',
-  (state, documentId: string) => ({ ...state, pendingScales: without(state.pendingScales, documentId) }),
+  (state, documentId: string) => ({ ...state, pendingScales: withoutKeys(state.pendingScales, [documentId]) }),
+  { noBroadcast: true },
 )
 
 export const setPendingScaleFor = (key: DocumentKey, scale: ScaleChoice) => setPendingScale(pendingScaleKey(key), scale)
@@ -250,14 +250,32 @@ const withScales = (state: PageScalesState, scales: readonly PageScale[]): PageS
     ? state
     : { ...state, entries: { ...state.entries, ...Object.fromEntries(scales.map((scale) => [scale.pageId, scale])) } }
 
-/** At once: thousands of pages get a scale together. */
+/** What holds for these pages now. At once: thousands of pages get a scale together. */
 export const setPageScales = documentCalibrations.defineSliceAction('set', withScales)
-export const setPageScaleAction = (scale: PageScale) => setPageScales([scale])
 
-export const removePageScaleAction = documentCalibrations.defineSliceAction('remove', (state, pageId: string) => ({
-  ...state,
-  entries: without(state.entries, pageId),
-}))
+/** A whole scale is another one; a part changes only itself, where there is a scale. */
+type ScaleChange = PageScaleFields | Partial<PageScaleFields>
+
+/** Changes the scales of pages of this device, as the server does it for its own. */
+export const changePageScales = documentCalibrations.defineSliceAction(
+  'change',
+  (state, documentId: string, pageIds: readonly string[], change: ScaleChange) => {
+    const changed = pageIds.flatMap((pageId): PageScale[] => {
+      const known = ownValue(state.entries, pageId)
+      if (!isWholeScale(change)) return known ? [{ ...known, ...change }] : []
+      // What nobody has chosen only fills an empty place: somebody may have given the page a scale just now.
+      return known && !change.isChosen ? [] : [{ ...change, documentId, pageId }]
+    })
+    return withScales(state, changed)
+  },
+)
+export const removePageScales = documentCalibrations.defineSliceAction(
+  'remove',
+  (state, pageIds: readonly string[]) => ({
+    ...state,
+    entries: withoutKeys(state.entries, pageIds),
+  }),
+)
 
 // ---- documents that go ----
 
@@ -274,20 +292,20 @@ for (const action of [removeDocument, dropDocumentState]) {
   documentCalibrations.handleExternalAction(action, documentCalibrations.mapState(withoutDocument))
 }
 
-const withoutPages = documentCalibrations.mapState((state, pages: readonly { readonly id: string }[]) => {
-  const removed = new Set(pages.map(({ id }) => id))
-  const entries = Object.entries(state.entries).filter(([pageId]) => !removed.has(pageId))
-  return { ...state, entries: Object.fromEntries(entries) }
-})
-documentsPagesSlice.handleExternalAction(deletePage, (root, _documentId, page) => withoutPages(root, [page]))
-documentsPagesSlice.handleExternalAction(deletePages, (root, _documentId, pages) => withoutPages(root, pages))
+documentsPagesSlice.handleExternalAction(deletePages, (root, _documentId, pageIds) =>
+  documentCalibrations.mapState((state) => ({ ...state, entries: withoutKeys(state.entries, pageIds) }))(root),
+)
 
-/** The scales of a document's pages in the order of the pages, for while they are not in memory. */
-export const collectScaleData = (documentId: string, state: RootState) => ({
-  calibrations: getDocumentPageIds(documentId)(state)
-    .map((pageId) => getPageScale(state, pageId))
-    .filter((scale) => scale !== undefined),
-})
+/** Those that have one */
+export const scalesOfPages =
+  (pageIds: readonly string[]) =>
+  (state: RootState): ById<PageScale> =>
+    Object.fromEntries(
+      pageIds.flatMap((pageId) => {
+        const scale = getPageScale(state, pageId)
+        return scale ? [[pageId, scale]] : []
+      }),
+    )
 
 /** The scales of a cloud document are fetched. */
 const isLocal = (root: RootState, key: DocumentKey): boolean => {
@@ -295,10 +313,8 @@ const isLocal = (root: RootState, key: DocumentKey): boolean => {
   return document !== null && !isCloudDocument(document)
 }
 
-documentCalibrations.handleExternalAction(restoreData, (root, key, { calibrations = [] }) =>
-  isLocal(root, key)
-    ? documentCalibrations.mapState(withScales)(root, calibrations.filter(Boolean) as PageScale[])
-    : root,
+documentCalibrations.handleExternalAction(restoreData, (root, key, { calibrations = {} }) =>
+  isLocal(root, key) ? documentCalibrations.mapState(withScales)(root, Object.values(calibrations)) : root,
 )
 
 // The pages' slice has made the records of the pages: it stands below this one and answers first.

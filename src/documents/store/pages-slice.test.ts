@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, it, test, vi } from 'vitest'
 import { getState } from '@/core/store/access'
 import { findChangedRecords } from '@/core/store/saved-records'
 import { MULTI_BOOK, volatileDocumentKey, withBookDocumentId } from '@/core/values/document-keys'
+import { recordsById } from '@/core/values/records'
 import type { DocumentRecord } from './document-records'
 import {
   documentsSlice,
@@ -23,17 +24,15 @@ import {
   pageToApi,
 } from './page-records'
 import {
-  addPage,
   addPages,
-  deletePage,
+  changePages,
   deletePages,
   documentsPagesSlice,
-  exchangePages,
   getDocumentPages,
   getPageById,
+  orderPages,
+  type PagesState,
   setDocumentPages,
-  setPage,
-  updatePageIndex,
 } from './pages-slice'
 
 const page = (id: string, index: number, fields: Partial<PageRecord> = {}): PageRecord => ({
@@ -63,29 +62,35 @@ describe('the pages of a document', () => {
   beforeEach(() => open('abc'))
 
   it('make room for others and close up again', () => {
-    addPage('doc', page('x', 1))
+    addPages('doc', [page('x', 0, { order: 512 })])
     expect(shown()).toBe('a0 x1 b2 c3')
-    addPages('doc', [page('y', 0), page('z', 5)])
+    addPages('doc', [page('y', 0, { order: -1 }), page('z', 5)])
     expect([shown(), document()?.pageCount]).toEqual(['y0 a1 x2 b3 c4 z5', 6])
-    deletePages('doc', [{ id: 'x' }, { id: 'y' }])
+    deletePages('doc', ['x', 'y'])
     expect([shown(), document()?.pageCount, getPageById('x')(getState())]).toEqual(['a0 b1 c2 z3', 4, undefined])
   })
 
   it('come and go once, however many tell of it', () => {
-    addPage('doc', page('x', 1))
-    addPage('doc', page('x', 1))
-    deletePage('doc', { id: 'a' })
-    deletePage('doc', { id: 'a' })
+    for (let times = 0; times < 2; times++) {
+      addPages('doc', [page('x', 0, { order: 512 })])
+      deletePages('doc', ['a'])
+    }
     expect([shown(), document()?.pageCount]).toEqual(['x0 b1 c2', 3])
+    changePages('doc', { a: { order: 0 } })
+    expect([shown(), getPageById('a')(getState())]).toEqual(['x0 b1 c2', undefined])
   })
 
   it('change places and stay there when they are sorted again', () => {
-    exchangePages('doc', page('a', 0), page('c', 2))
+    changePages('doc', { a: { order: 2048 }, c: { order: 0 } })
     expect(shown()).toBe('c0 b1 a2')
     setDocumentPages('doc', getDocumentPages('doc')(getState()))
     expect(shown()).toBe('c0 b1 a2')
-    updatePageIndex('doc', page('c', 0, { order: 1500 }))
+    changePages('doc', { c: { order: 1500 } })
     expect(shown()).toBe('b0 c1 a2')
+    // Somebody else has added one that the list doesn't name.
+    addPages('doc', [page('x', 0, { order: 1800 })])
+    orderPages('doc', ['a', 'b', 'c'])
+    expect(shown()).toBe('a0 b1 x2 c3')
   })
 })
 
@@ -97,7 +102,7 @@ describe('an offloaded document', () => {
     ['cloud', true],
   ])('of the %s kind gets all its pages back', (_, isCloud) => {
     open('abcde', { isCloud })
-    const kept = getDocumentPages('doc')(getState()).slice(1)
+    const kept = recordsById(getDocumentPages('doc')(getState()))
     offloadData(key)
     expect([shown(), getPageById('d')(getState())]).toEqual(['a0 b1 c2', undefined])
     restoreData(key, { pages: kept })
@@ -106,12 +111,32 @@ describe('an offloaded document', () => {
 
   it('keeps what the server told of its pages meanwhile', () => {
     open('abcde', { isCloud: true })
-    const kept = getDocumentPages('doc')(getState()).slice(1)
+    const kept = recordsById(getDocumentPages('doc')(getState()))
     offloadData(key)
     setDocumentFromFetch({ document: { id: 'doc', isCloud: true, pageCount: 4 }, pages: pages('acde') })
     restoreData(key, { pages: kept })
     expect(shown()).toBe('a0 c1 d2 e3')
   })
+
+  it('has no list that could be saved, whatever another window does to its pages', () => {
+    open('abcde')
+    offloadData(key)
+    const lists = () => documentsPagesSlice.persist?.save(documentsPagesSlice.getState()) as unknown as PagesState
+    addPages('doc', [page('x', 0, { order: 512 }), page('y', 9)])
+    deletePages('doc', ['d', 'a'])
+    orderPages('doc', ['b', 'x', 'c', 'e', 'y'])
+    expect([lists().byDocument, lists().firstPages]).toEqual([{}, { doc: ['b', 'x'] }])
+    expect(document()?.pageCount).toBe(5)
+  })
+})
+
+it('makes no list of the pages that come to a document whose others nobody knows here', () => {
+  setDocument({ id: 'doc', isCloud: true, pageCount: 3 })
+  addPages('doc', [page('x', 3)])
+  expect([shown(), document()?.pageCount]).toEqual(['', 3])
+  setDocument({ id: 'doc', isVirtual: true })
+  addPages('doc', [page('x', 3)])
+  expect(shown()).toBe('x0')
 })
 
 test('all pages of a document are saved in one record, and only when one of them has changed', () => {
@@ -120,7 +145,7 @@ test('all pages of a document are saved in one record, and only when one of them
   open('abc')
   setDocumentPages('other', [page('x', 0)])
   const before = saved()
-  setPage(page('x', 0, { rotation: 90, documentAnnotationsStatus: 'inProgress' }))
+  changePages('other', { x: { rotation: 90, documentAnnotationsStatus: 'inProgress' } })
   const records = [...findChangedRecords('documentsPages', before, saved())]
   expect(records.map(({ keys }) => keys.join('/'))).toEqual(['documentsPages/pages/other'])
 

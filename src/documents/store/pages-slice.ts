@@ -1,4 +1,3 @@
-import type { PageDimensions } from '@/annotations/page-dimensions'
 import { UnexpectedError } from '@/core/errors'
 import { recordsInOrder } from '@/core/store/collections'
 import type { RootState } from '@/core/store/root-state'
@@ -15,7 +14,7 @@ import {
   withBookDocumentId,
 } from '@/core/values/document-keys'
 import { EMPTY_ARRAY } from '@/core/values/lists'
-import { mapValues, ownValue, shallowEqualObjects } from '@/core/values/records'
+import { mapValues, ownValue, recordsById, shallowEqualObjects, withoutKeys } from '@/core/values/records'
 import { isCloudDocument } from './document-records'
 import {
   dropDocumentState,
@@ -27,7 +26,7 @@ import {
   takeDataFromDocument,
   updateDocumentEntry,
 } from './documents-slice'
-import { getPageOrder, PAGE_ORDER_STEP, type PageRecord } from './page-records'
+import { byPageOrder, getPageOrder, PAGE_ORDER_STEP, type PageRecord, withRisingOrders } from './page-records'
 import {
   NO_PAGE_HISTORY,
   type PageHistory,
@@ -43,8 +42,13 @@ type Ids = readonly string[]
 type PageCollection = Readonly<Record<string, PageRecord>>
 
 export interface PagesState {
-  /** The ordered page ids of each document. */
+  /** All page ids of each document, in order */
   readonly byDocument: Readonly<Record<string, Ids>>
+  /**
+   * The first pages of documents that were put away. Whoever knows only these has no list: else it would be saved, and
+   * the rest be gone.
+   */
+  readonly firstPages: Readonly<Record<string, Ids>>
   readonly collection: PageCollection
   /** What can be undone in documents that are put together from several files */
   readonly history: Readonly<Record<string, PageHistory>>
@@ -56,7 +60,7 @@ declare module '@/core/store/root-state' {
   }
 }
 
-const INITIAL_STATE: PagesState = { byDocument: {}, collection: {}, history: {} }
+const INITIAL_STATE: PagesState = { byDocument: {}, firstPages: {}, collection: {}, history: {} }
 
 /** An interrupted reading of a file's markups starts again. */
 function withoutInterruptedReads(state: PagesState): PagesState {
@@ -78,7 +82,7 @@ const lastSaved = new WeakMap<Ids, PageCollection>()
 
 /** The same object as long as none of the pages has changed. */
 function pagesToSave(ids: Ids, collection: PageCollection): PageCollection {
-  const pages = Object.fromEntries(pagesOf(ids, collection).map((page) => [page.id, page]))
+  const pages = recordsById(pagesOf(ids, collection))
   const last = lastSaved.get(ids)
   if (last && shallowEqualObjects(last, pages)) return last
   lastSaved.set(ids, pages)
@@ -92,7 +96,11 @@ const keptDocuments = (byDocument: PagesState['byDocument'], collection: PageCol
   )
 
 const isIds = isListOf(isText)
-const idsInOrder = (pages: PageCollection): Ids => idsOf(sortByOrder(Object.values(pages)))
+const parseLists = (lists: PagesState['byDocument']) => soundRecords(lists, checked<Ids>(isIds))
+
+/** The order of the list holds: earlier versions kept others beside it. */
+const inListedOrder = (lists: PagesState['byDocument'], collection: PageCollection): PageRecord[] =>
+  Object.values(lists).flatMap((ids) => withRisingOrders(pagesOf(ids, collection)))
 
 export const documentsPagesSlice = defineStore(store, {
   key: 'documentsPages',
@@ -100,17 +108,21 @@ export const documentsPagesSlice = defineStore(store, {
   persist: {
     save({ collection, ...state }): SavedPages {
       const byDocument = keptDocuments(state.byDocument, collection)
-      return { ...state, byDocument, pages: mapValues(byDocument, (ids) => pagesToSave(ids, collection)) }
+      const lists = { ...state.firstPages, ...byDocument }
+      return { ...state, byDocument, pages: mapValues(lists, (ids) => pagesToSave(ids, collection)) }
     },
     load(stored) {
-      const { pages, byDocument, history } = likeStart<SavedPages>({ pages: {}, byDocument: {}, history: {} }, stored)
+      const start: SavedPages = { pages: {}, byDocument: {}, firstPages: {}, history: {} }
+      const { pages, history, ...lists } = likeStart(start, stored)
       const sound = soundRecords(pages, (ofDocument) => soundRecords(ofDocument, parsePage))
-      return withoutInterruptedReads({
-        history: soundRecords(history, parsePageHistory),
-        // The pages themselves say their order, too.
-        byDocument: { ...mapValues(sound, idsInOrder), ...soundRecords(byDocument, checked<Ids>(isIds)) },
-        collection: Object.assign({}, ...Object.values(sound)),
-      })
+      const listed = parseLists(lists.byDocument)
+      // One window may have put a document away that another one had open.
+      const firstPages = withoutKeys(parseLists(lists.firstPages), Object.keys(listed))
+      // The pages themselves say their order, too.
+      const byDocument = { ...withoutKeys(mapValues(sound, idsInOrder), Object.keys(firstPages)), ...listed }
+      const collection: PageCollection = Object.assign({}, ...Object.values(sound))
+      const state = { history: soundRecords(history, parsePageHistory), byDocument, firstPages, collection }
+      return withoutInterruptedReads(withPages(state, inListedOrder(byDocument, collection)))
     },
   },
   reach: 'windows',
@@ -121,13 +133,19 @@ const { defineAction, defineSliceAction, getState: getPages, handleExternalActio
 // ---- selectors ----
 
 /** Of all documents whose pages are known here */
-export const getPagedDocumentIds = (state: RootState): Ids => Object.keys(getPages(state).byDocument)
+export const getPagedDocumentIds = (state: RootState): Ids => {
+  const { byDocument, firstPages } = getPages(state)
+  return Object.keys({ ...firstPages, ...byDocument })
+}
 
-/** Takes the id of a document or its key. */
+const idsIn = ({ byDocument, firstPages }: PagesState, documentId: string): Ids =>
+  ownValue(byDocument, documentId) ?? ownValue(firstPages, documentId) ?? EMPTY_ARRAY
+
+/** Takes the id of a document or its key. Of one that was put away, only the first pages are known. */
 export const getDocumentPageIds =
   (document: string | Pick<DocumentKey, 'documentId'>) =>
   (state: RootState): Ids =>
-    ownValue(getPages(state).byDocument, typeof document === 'string' ? document : document.documentId) ?? EMPTY_ARRAY
+    idsIn(getPages(state), typeof document === 'string' ? document : document.documentId)
 
 export const getAllPages = (state: RootState): PageCollection => getPages(state).collection
 
@@ -151,155 +169,117 @@ export const getDocumentPages =
 
 // ---- pages of a document ----
 
-const sortByOrder = (pages: readonly PageRecord[]): PageRecord[] =>
-  pages.toSorted((a, b) => getPageOrder(a) - getPageOrder(b))
+const sortByOrder = (pages: readonly PageRecord[]): PageRecord[] => pages.toSorted(byPageOrder)
 
 const idsOf = (pages: readonly PageRecord[]): string[] => pages.map(({ id }) => id)
+const idsInOrder = (pages: PageCollection): Ids => idsOf(sortByOrder(Object.values(pages)))
 
 function withPages(state: PagesState, pages: readonly PageRecord[]): PagesState {
   if (pages.length === 0) return state
-  return { ...state, collection: { ...state.collection, ...Object.fromEntries(pages.map((page) => [page.id, page])) } }
+  return { ...state, collection: { ...state.collection, ...recordsById(pages) } }
 }
 
-const withIds = (state: PagesState, documentId: string, ids: Ids): PagesState => ({
+/** So many pages of a document that was put away stay in memory: enough for its card and the first screen. */
+const KEPT_PAGES = 3
+
+function withIds(state: PagesState, documentId: string, ids: Ids): PagesState {
+  const { byDocument, firstPages } = state
+  if (documentId in byDocument) return { ...state, byDocument: { ...byDocument, [documentId]: ids } }
+  if (!(documentId in firstPages)) return state
+  return { ...state, firstPages: { ...firstPages, [documentId]: ids.slice(0, KEPT_PAGES) } }
+}
+
+/** From now on, all pages of the document are known. */
+const withList = (state: PagesState, documentId: string, ids: Ids): PagesState => ({
   ...state,
   byDocument: { ...state.byDocument, [documentId]: ids },
+  firstPages: documentId in state.firstPages ? withoutKeys(state.firstPages, [documentId]) : state.firstPages,
 })
 
 /** What the records say wins over what was known of the pages. */
 const mergePages = ({ collection }: PagesState, pages: readonly PageRecord[]): PageRecord[] =>
   pages.map((page) => ({ ...collection[page.id], ...page }))
 
-/** The pages in this order, each with the position that it has there. */
-function withNumberedPages(state: PagesState, documentId: string, ids: Ids): PagesState {
-  const moved = ids.flatMap((id, index) => {
-    const page = state.collection[id]
-    return page && page.index !== index ? [{ ...page, index }] : []
-  })
-  return withIds(withPages(state, moved), documentId, ids)
+/** The pages in the order that they ask for, each with the position that it has there. */
+function inOrder(state: PagesState, documentId: string, ids: Ids): PagesState {
+  const pages = sortByOrder(pagesOf(ids, state.collection))
+  // A page without an order of its own has that of its former position.
+  const moved = pages.flatMap((page, index) =>
+    page.index === index ? [] : [{ ...page, index, order: getPageOrder(page) }],
+  )
+  return withIds(withPages(state, moved), documentId, idsOf(pages))
 }
 
-/** Takes in the pages of a document in the order that they ask for. */
+/** Takes in all pages of a document, in the order that they ask for. */
 export const setDocumentPages = defineSliceAction(
   'setDocumentPages',
   (state, documentId: string, pages: readonly PageRecord[]) =>
-    withIds(withPages(state, mergePages(state, pages)), documentId, idsOf(sortByOrder(pages))),
+    withList(withPages(state, mergePages(state, pages)), documentId, idsOf(sortByOrder(pages))),
 )
 
-export const setPage = defineSliceAction('setItem', (state, page: PageRecord) => withPages(state, [page]))
+export type PageChanges = Readonly<Record<string, Partial<Omit<PageRecord, 'id' | 'index'>>>>
 
-export const updateDocumentPages = defineSliceAction(
-  'updateDocumentPagesCollection',
-  (state, documentId: string, fields: Partial<PageRecord>) =>
-    withPages(
-      state,
-      pagesOf(state.byDocument[documentId] ?? [], state.collection).map((page) => ({ ...page, ...fields })),
-    ),
-)
+/** Changes the pages as they are now, and puts them in order again. One that is gone stays so. */
+export const changePages = defineSliceAction('change', (state, documentId: string, changes: PageChanges) => {
+  const changed = Object.entries(changes).flatMap(([id, fields]) => {
+    const page = ownValue(state.collection, id)
+    return page ? [{ ...page, ...fields }] : []
+  })
+  const next = withPages(state, changed)
+  const hasField = (name: keyof PageRecord) => Object.values(changes).some((fields) => name in fields)
+  // Whoever lays the pages out follows the list of their ids: for other sizes, it is a new one, too.
+  return hasField('order') || hasField('dimensions') ? inOrder(next, documentId, idsIn(next, documentId)) : next
+})
 
-/** Puts all pages of a document in this order. Other windows get the ids alone, not thousands of pages. */
+/** For what each window finds out by itself */
+export const changePageHere = (documentId: string, pageId: string, fields: PageChanges[string]): void =>
+  void store.dispatch({ ...changePages.toBeDispatched(documentId, { [pageId]: fields }), noBroadcast: true })
+
+/**
+ * Puts the pages of a document in this order; those that it doesn't name keep theirs. Other windows get the ids alone, not
+ * thousands of pages.
+ */
 export const orderPages = defineSliceAction('orderPages', (state, documentId: string, ids: Ids) => {
   const moved = ids.flatMap((id, index) => {
-    const page = state.collection[id]
+    const page = ownValue(state.collection, id)
     const order = index * PAGE_ORDER_STEP
-    return page && (page.index !== index || page.order !== order) ? [{ ...page, index, order }] : []
+    return page && page.order !== order ? [{ ...page, order }] : []
   })
-  return withIds(withPages(state, moved), documentId, ids)
+  return inOrder(withPages(state, moved), documentId, idsIn(state, documentId))
 })
-
-/** Takes in a page whose order has changed. */
-export const updatePageIndex = defineSliceAction('updatePageIndex', (state, documentId: string, page: PageRecord) => {
-  const next = withPages(state, mergePages(state, [page]))
-  const pages = pagesOf(next.byDocument[documentId] ?? [], next.collection)
-  return withNumberedPages(next, documentId, idsOf(sortByOrder(pages)))
-})
-
-export const exchangePages = defineSliceAction(
-  'exchangePages',
-  (state, documentId: string, pageA: PageRecord, pageB: PageRecord) => {
-    const ids = [...(state.byDocument[documentId] ?? [])]
-    ids[pageA.index] = pageB.id
-    ids[pageB.index] = pageA.id
-    const exchanged = [
-      { ...pageA, index: pageB.index, order: getPageOrder(pageB) },
-      { ...pageB, index: pageA.index, order: getPageOrder(pageA) },
-    ]
-    return withIds(withPages(state, mergePages(state, exchanged)), documentId, ids)
-  },
-)
 
 const changePageCount = (documentId: string, change: number) =>
   updateDocumentEntry(documentId, (document) => ({ ...document, pageCount: (document.pageCount ?? 0) + change }))
 
+/** Nobody makes a list of the pages that are new: the others would be missing. Only what is put together here begins empty. */
+const hasNoPagesYet = (documentId: string, root: RootState) => getDocumentById(documentId)(root)?.isVirtual
+
 /**
- * Each page goes to its own index. A page that is there already stays: the hub and another tab may tell of the same new
- * page.
+ * New pages, each in the place that its order says. One that is there already stays as it is: the hub and another tab may
+ * tell of the same new page.
  */
-function insertPages(root: RootState, documentId: string, pages: readonly PageRecord[]): RootState {
-  const ids = [...getDocumentPageIds(documentId)(root)]
-  const known = new Set(ids)
-  const added = pages.filter(({ id }) => !known.has(id))
-  for (const page of added) ids.splice(page.index, 0, page.id)
-  const insert = mapState((state) => withNumberedPages(withPages(state, added), documentId, ids))
-  return changePageCount(documentId, added.length)(insert(root))
-}
+export const addPages = defineAction('addPages', (root, documentId: string, pages: readonly PageRecord[]) => {
+  const { byDocument, firstPages, collection } = getPages(root)
+  if (!(documentId in byDocument || documentId in firstPages || hasNoPagesYet(documentId, root))) return root
+  const added = pages.filter(({ id }) => !Object.hasOwn(collection, id))
+  const add = mapState((state) => {
+    const start = documentId in firstPages ? state : withList(state, documentId, idsIn(state, documentId))
+    return inOrder(withPages(start, added), documentId, [...idsIn(start, documentId), ...idsOf(added)])
+  })
+  return changePageCount(documentId, added.length)(add(root))
+})
 
-export const addPage = defineAction('addPage', (root, documentId: string, page: PageRecord) =>
-  insertPages(root, documentId, [page]),
-)
-export const addPages = defineAction('addPages', insertPages)
-
-const withoutPages = (collection: PageCollection, ids: ReadonlySet<string>): PageCollection =>
-  Object.fromEntries(Object.entries(collection).filter(([id]) => !ids.has(id)))
-
-type PageId = Pick<PageRecord, 'id'>
-
-function removePages(root: RootState, documentId: string, pages: readonly PageId[]): RootState {
-  const removed = new Set(pages.map(({ id }) => id))
-  const before = getDocumentPageIds(documentId)(root)
-  const ids = before.filter((id) => !removed.has(id))
-  const remove = mapState((state) =>
-    withNumberedPages({ ...state, collection: withoutPages(state.collection, removed) }, documentId, ids),
-  )
-  return changePageCount(documentId, ids.length - before.length)(remove(root))
-}
-
-// The steps of the undo history that touch the pages go, too: the history answers both actions.
-export const deletePage = defineAction('deletePage', (root, documentId: string, page: PageId) =>
-  removePages(root, documentId, [page]),
-)
-export const deletePages = defineAction('deletePages', removePages)
-
-export interface SizedPage {
-  readonly page: PageRecord
-  readonly dimensions: PageDimensions
-}
-
-/** Whoever lays the pages out follows the list of their ids, so that is a new one, too. */
-const withDimensions = (state: PagesState, documentId: string, pages: readonly SizedPage[]): PagesState =>
-  withIds(
-    withPages(
-      state,
-      pages.map(({ page, dimensions }) => ({ ...page, dimensions })),
-    ),
-    documentId,
-    [...(state.byDocument[documentId] ?? [])],
-  )
-
-export const setPageDimensions = defineSliceAction(
-  'setPageDimensions',
-  (state, documentId: string, page: PageRecord, dimensions: PageDimensions) =>
-    withDimensions(state, documentId, [{ page, dimensions }]),
-)
-export const setPagesDimensions = defineSliceAction('setPagesDimensions', withDimensions)
-
-export const setCloudAnnotationsStatus = defineSliceAction(
-  'setCloudAnnotationsStatus',
-  (state, pageId: string, cloudAnnotationsStatus: string | undefined) => {
-    const page = state.collection[pageId]
-    return page ? withPages(state, [{ ...page, cloudAnnotationsStatus }]) : state
-  },
-)
+/** The steps of the undo history that touch the pages go, too: the history answers the same action. */
+export const deletePages = defineAction('deletePages', (root, documentId: string, pageIds: Ids) => {
+  const gone = new Set(pageIds)
+  const state = getPages(root)
+  const before = idsIn(state, documentId)
+  const ids = before.filter((id) => !gone.has(id))
+  // Whoever has put the document away doesn't know most of its pages.
+  const count = documentId in state.firstPages ? gone.size : before.length - ids.length
+  const remove = mapState(() => inOrder({ ...state, collection: withoutKeys(state.collection, gone) }, documentId, ids))
+  return changePageCount(documentId, -count)(remove(root))
+})
 
 // ---- undoing changes of the pages ----
 
@@ -338,46 +318,44 @@ export const removePageHistory = defineSliceAction('removePageHistory', (state, 
 handleExternalAction(
   takeDataFromDocument,
   mapState((state, key, { pages }) => {
-    const ids = state.byDocument[key.documentId] ?? []
+    const ids = idsIn(state, key.documentId)
     const read = pages.map(({ dimensions, newId }, index): PageRecord => {
       const id = ids[index] ?? newId
       const known = state.collection[id] ?? { id, index, order: index * PAGE_ORDER_STEP, documentKey: key }
       return { ...known, dimensions }
     })
-    return withIds(withPages(state, read), key.documentId, [...idsOf(read), ...ids.slice(read.length)])
+    const all = withRisingOrders([...read, ...pagesOf(ids.slice(read.length), state.collection)])
+    return withList(withPages(state, all), key.documentId, idsOf(all))
   }),
 )
 
 handleExternalAction(
   setDocumentFromFetch,
   mapState((state, { document, pages }) =>
-    withIds(withPages(state, mergePages(state, pages)), document.id, idsOf(sortByOrder(pages))),
+    withList(withPages(state, mergePages(state, pages)), document.id, idsOf(sortByOrder(pages))),
   ),
 )
-
-/** So many pages of an offloaded document stay in memory: enough for its card and the first screen. */
-const KEPT_PAGES = 3
 
 handleExternalAction(
   offloadData,
   mapState((state, { documentId }) => {
-    const ids = state.byDocument[documentId]
+    const { [documentId]: ids, ...byDocument } = state.byDocument
     if (!ids) return state
-    const dropped = new Set(ids.slice(KEPT_PAGES))
-    const collection = withoutPages(state.collection, dropped)
-    return withIds({ ...state, collection }, documentId, ids.slice(0, KEPT_PAGES))
+    const firstPages = { ...state.firstPages, [documentId]: ids.slice(0, KEPT_PAGES) }
+    return { ...state, byDocument, firstPages, collection: withoutKeys(state.collection, ids.slice(KEPT_PAGES)) }
   }),
 )
 
-handleExternalAction(restoreData, (root, { documentId }, { pages = [] }) => {
+handleExternalAction(restoreData, (root, { documentId }, { pages = {} }) => {
   const document = getDocumentById(documentId)(root)
-  const ids = getDocumentPageIds(documentId)(root)
+  const known = ownValue(getPages(root).byDocument, documentId)
   // The server may have told of the pages meanwhile, and then it knows better.
-  const isComplete = isCloudDocument(document) && ids.length >= (document?.pageCount ?? 0)
-  if (isComplete) return root
-  // The first page stayed here. Damage may have taken it: then the file tells of it again.
-  const [first = `${documentId}/0`] = ids
-  return mapState((state) => withIds(withPages(state, pages), documentId, [first, ...idsOf(pages)]))(root)
+  if (isCloudDocument(document) && known && known.length >= (document?.pageCount ?? 0)) return root
+  const restored = Object.values(pages)
+  return mapState((state) => {
+    const listed = withList(withPages(state, restored), documentId, idsOf(restored))
+    return inOrder(listed, documentId, idsOf(restored))
+  })(root)
 })
 
 /** The pages of the combined view belong to their own books again. */
@@ -399,12 +377,13 @@ function toBookPage(page: PageRecord): PageRecord {
 }
 
 const dropDocumentPages = mapState((state, documentId: string) => {
-  const { [documentId]: ids, ...byDocument } = state.byDocument
-  if (!ids) return state
+  const ids = idsIn(state, documentId)
+  const byDocument = withoutKeys(state.byDocument, [documentId])
+  const firstPages = withoutKeys(state.firstPages, [documentId])
   if (documentId === MULTI_BOOK) {
-    return withPages({ ...state, byDocument }, pagesOf(ids, state.collection).map(toBookPage))
+    return withPages({ ...state, byDocument, firstPages }, pagesOf(ids, state.collection).map(toBookPage))
   }
-  return { ...state, byDocument, collection: withoutPages(state.collection, new Set(ids)) }
+  return { ...state, byDocument, firstPages, collection: withoutKeys(state.collection, ids) }
 })
 handleExternalAction(removeDocument, dropDocumentPages)
 handleExternalAction(dropDocumentState, dropDocumentPages)

@@ -3,7 +3,7 @@ import { createLegacyRootState } from '@/core/store/intents'
 import { setWholeState, store } from '@/core/store/store'
 import { setSettings } from '@/core/user/current-user'
 import { makePageKey, withBookDocumentId } from '@/core/values/document-keys'
-import { removeDocumentLayer, setDocumentLayers } from './layers'
+import { removeLayer, setDocumentLayers } from './layers'
 import {
   addActiveTab,
   addTabs,
@@ -70,7 +70,7 @@ describe('layers', () => {
   it('are forgotten when they go, and with their document', () => {
     setActiveLayerId('d')
     toggleLayerVisibility('doc', 'd')
-    removeDocumentLayer({ documentId: 'doc' }, 'd')
+    removeLayer('doc', 'd')
     expect([hidden(), getActiveLayerIdSetting(store.getState())]).toEqual([[], null])
     store.dispatch({ type: 'documents/remove', payload: ['doc'] })
     expect(hidden()).toBeNull()

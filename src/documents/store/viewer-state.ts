@@ -16,7 +16,7 @@ import {
   getLayersHiddenAtStart,
   getLayersOfDocument,
   isStaticLayerId,
-  removeDocumentLayer,
+  removeLayer,
   STATIC_LAYERS,
 } from './layers'
 import { removeAllTabs, removeTabEntry } from './tabs'
@@ -239,8 +239,8 @@ const forgetDocument = (state: DocumentViewerState, documentId: string | undefin
 }
 
 documentViewerSlice.handleExternalAction(
-  removeDocumentLayer,
-  mapState((state, { documentId }, layerId) => {
+  removeLayer,
+  mapState((state, documentId, layerId) => {
     const hidden = state.hiddenLayerIdsByDocument[documentId]
     const next = state.activeLayerId === layerId ? { ...state, activeLayerId: null } : state
     if (!hidden?.includes(layerId)) return next

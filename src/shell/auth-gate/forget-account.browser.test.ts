@@ -11,7 +11,7 @@ import { unfinishedWork } from '@/documents/annotations/unfinished-work'
 import { hasStoredDocument, putDocumentFile } from '@/documents/storage/browser-storage'
 import { getDocumentEntries, setDocument } from '@/documents/store/documents-slice'
 import { setDocumentLayers } from '@/documents/store/layers'
-import { setPageScaleAction } from '@/documents/store/page-scales'
+import { setPageScales } from '@/documents/store/page-scales'
 import { setDocumentPages } from '@/documents/store/pages-slice'
 import { addActiveTab, getTabs } from '@/documents/store/tabs'
 import { takeBackDocuments } from '@/documents/store/waiting-documents'
@@ -29,7 +29,7 @@ async function makeDocument(name: string, isCloud: boolean): Promise<void> {
   setDocument({ id, title: `${name} title`, isCloud, hasRemoteResources: isCloud, ownerId: 'ada' })
   setDocumentPages(id, [{ id: page, index: 0 }])
   setDocumentLayers(id, { [layer]: { id: layer, label: layer, isStatic: false, isPrivate: false } })
-  setPageScaleAction({ ...METRIC_IDENTITY, documentId: id, pageId: page })
+  setPageScales([{ ...METRIC_IDENTITY, documentId: id, pageId: page }])
   const record = normalizeAnnotation({ type: 'rectangle', id: markup, layerId: layer })
   const pageKey = { documentId: id, pageId: page }
   setWholeState(setAnnotation(getState(), pageKey, record))

@@ -8,7 +8,7 @@ import { setWholeState } from '@/core/store/store'
 import { makePageKey } from '@/core/values/document-keys'
 import { getPageAnnotationMap } from '@/documents/annotations/collection'
 import { getPageSelection } from '@/documents/annotations/selection'
-import { setPageScaleAction } from '@/documents/store/page-scales'
+import { setPageScales } from '@/documents/store/page-scales'
 import { setDocumentPages } from '@/documents/store/pages-slice'
 import { canvasPageAnnotationsCreate, createAnnotationsWithSelection } from './page-intents'
 import { closeScaleBanner, getScaleBanner, scaleBannerPage, setScaleBannerHandler } from './scale-banner'
@@ -55,7 +55,7 @@ test('where nobody asks for scales, measurements are drawn at once', async () =>
 })
 
 test('a page with a scale takes measurements at once', async () => {
-  setPageScaleAction({ ...METRIC_IDENTITY, documentId: 'doc', pageId: 'page' })
+  setPageScales([{ ...METRIC_IDENTITY, documentId: 'doc', pageId: 'page' }])
   await create(length)
   expect([count(), getScaleBanner().open]).toEqual([1, false])
 })

@@ -6,7 +6,7 @@ import { dispatch } from '@/core/store/access'
 import type { PageKey } from '@/core/values/document-keys'
 import { canvasPageSelectionSelectAll } from '@/documents/annotations/selection'
 import { duplicatePageAction, insertBlankPageAction } from '@/documents/operations/new-pages'
-import { deletePageAction, exchangePagesAction, rotatePageAction } from '@/documents/operations/page-operations'
+import { deletePageAction, exchangePagesAction, rotatePagesAction } from '@/documents/operations/page-operations'
 import { getPageScale } from '@/documents/store/page-scales'
 import { can, type DocumentAction } from '@/documents/store/role-permissions'
 import { getDocumentRole } from '@/documents/worker/open-documents'
@@ -84,7 +84,7 @@ const adding = (label: MessageKey, icon: PageCommand['icon'], offset: 0 | 1): Pa
 
 const rotating = (label: MessageKey, icon: PageCommand['icon'], turns: QuarterTurns) =>
   pageCommand(label, icon, 'edit', ({ pageKey, pdfDocument }) =>
-    dispatch(rotatePageAction(pageKey, turns, pdfDocument)),
+    dispatch(rotatePagesAction(pageKey.documentId, [pageKey.pageId], turns, pdfDocument)),
   )
 
 const MOVE_UP = moving('contextMenu.page.moveUp', ICON_DEFINITIONS.arrowUp, -1)

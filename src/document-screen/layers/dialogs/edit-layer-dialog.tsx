@@ -1,6 +1,6 @@
 import { dispatch } from '@/core/store/access'
 import type { DocumentKey } from '@/core/values/document-keys'
-import { updateLayerAction } from '@/documents/operations/layer-operations'
+import { changeLayerAction } from '@/documents/operations/layer-operations'
 import { isVisibleInExport, type LayerRecord } from '@/documents/store/layers'
 import { messageCritical } from '@/ui/toasts/toasts-slice'
 import { LayerDialog } from './layer-dialog'
@@ -16,7 +16,7 @@ interface EditLayerDialogProps {
 export function EditLayerDialog({ documentKey, layer, onClose }: EditLayerDialogProps) {
   const save = async ({ id }: LayerRecord, { label, visibleInExport }: LayerFormValues) => {
     try {
-      await dispatch(updateLayerAction(documentKey, { id, label: label.trim(), visibleInExport }))
+      await dispatch(changeLayerAction(documentKey, id, { label: label.trim(), visibleInExport }))
       onClose()
     } catch (failure) {
       messageCritical('updating layer', failure)

@@ -1,7 +1,7 @@
 import { dispatch } from '@/core/store/access'
 import type { DocumentKey } from '@/core/values/document-keys'
 import { orderIndexFor } from '@/core/values/sibling-order'
-import { updateLayerAction } from '@/documents/operations/layer-operations'
+import { changeLayerAction } from '@/documents/operations/layer-operations'
 import { isVisibleInExport, type LayerRecord } from '@/documents/store/layers'
 import { messageCritical } from '@/ui/toasts/toasts-slice'
 import type { DropPlace } from './layer-drag'
@@ -22,7 +22,7 @@ export async function moveLayer(
   // What lies below a layer that isn't exported isn't either.
   const isKept = !parent || isVisibleInExport(parent)
   try {
-    await dispatch(updateLayerAction(documentKey, { id, index, parentId, ...(!isKept && { visibleInExport: false }) }))
+    await dispatch(changeLayerAction(documentKey, id, { index, parentId, ...(!isKept && { visibleInExport: false }) }))
   } catch (failure) {
     messageCritical('updating layer', failure)
   }

@@ -24,11 +24,10 @@ beforeEach(() => {
   setDocument({ id: 'cloud', title: 'Plan', isCloud: true })
 })
 
-test('pages that can’t get the scale are named, and the others have it', async () => {
-  answerRequests((request) => (/p[23]/.test(request) ? refusal(500) : {}))
+test('all pages get the scale, or none', async () => {
+  answerRequests(() => refusal(500))
   expect(await applyPageScale(oneToOne, pages)).toBe(false)
-  expect(scaled()).toEqual([1, 4])
-  expect(messages()).toEqual([expect.stringContaining('while setting the page scale on 2 of 4 pages (2-3), try again')])
+  expect([scaled(), messages()]).toEqual([[], [expect.stringContaining('while setting the page scale, try again')]])
 })
 
 test('without a connection, nobody is sent to the support', async () => {
@@ -41,5 +40,5 @@ test('without a connection, nobody is sent to the support', async () => {
 test('a preset that no longer exists changes no page', async () => {
   expect(getPresetScale('gone')).toBeUndefined()
   expect(await applyPageScale({ ...oneToOne, presetScaleId: 'gone' }, pages)).toBe(false)
-  expect([scaled(), messages()]).toEqual([[], [expect.stringContaining('while setting page scale, try again')]])
+  expect([scaled(), messages()]).toEqual([[], [expect.stringContaining('while setting the page scale, try again')]])
 })

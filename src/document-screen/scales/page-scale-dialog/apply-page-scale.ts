@@ -2,32 +2,10 @@ import { presetToCalibration } from '@/annotations/measurement/scales'
 import { BadInputError, UnexpectedError } from '@/core/errors'
 import { dispatch } from '@/core/store/access'
 import type { PageKey } from '@/core/values/document-keys'
-import { savePageCalibrations } from '@/documents/operations/page-scale-requests'
+import { changeScalesAction } from '@/documents/operations/page-scale-requests'
 import type { ScaleChoice } from '@/documents/store/page-scales'
 import { clearAnnotationScales } from '@/sync/annotation-intents/page-intents'
 import { messageCritical } from '@/ui/toasts/toasts-slice'
-
-/** "1-4, 7": a message has room for a few. */
-function describePages(pages: readonly PageKey[]): string {
-  const ranges: [number, number][] = []
-  for (const { page } of pages) {
-    const last = ranges.at(-1)
-    if (last?.[1] === page - 1) last[1] = page
-    else ranges.push([page, page])
-  }
-  const shown = ranges.slice(0, 5).map(([first, last]) => (first === last ? `${first}` : `${first}-${last}`))
-  return shown.join(', ') + (ranges.length > shown.length ? ' …' : '')
-}
-
-function reportFailures(failures: ReadonlyMap<string, unknown>, pages: readonly PageKey[]): void {
-  const failed = pages.filter(({ pageId }) => failures.has(pageId))
-  const where =
-    failed.length < pages.length ? ` on ${failed.length} of ${pages.length} pages (${describePages(failed)})` : ''
-  const causes = [...failures.values()]
-  // A lost connection is told by the cause.
-  const error = new AggregateError(causes, 'Page scale apply failed', { cause: causes[0] })
-  messageCritical(`setting the page scale${where}`, error)
-}
 
 function toCalibration({ kind, presetScaleId, precision, ...scale }: ScaleChoice) {
   if (kind === 'preset') {
@@ -47,21 +25,22 @@ interface ApplyOptions {
   readonly isChosen?: boolean
 }
 
-/** Gives a scale to pages; what was measured there follows it. True when all have it: else the user knows which don't. */
+/** Gives a scale to pages of one document; what was measured there follows it. False when the user has heard that it failed. */
 export async function applyPageScale(
   scale: ScaleChoice,
   pages: readonly PageKey[],
   { isImplicit = false, isChosen = true }: ApplyOptions = {},
 ): Promise<boolean> {
+  const [first] = pages
+  if (!first) return true
   try {
     const calibration = { ...toCalibration(scale), isImplicit, isChosen }
-    const failures = new Map(await dispatch(savePageCalibrations(pages, calibration)))
-    const follow = (key: PageKey) => clearAnnotationScales(key).catch((failure) => failures.set(key.pageId, failure))
-    if (isChosen) await Promise.all(pages.filter(({ pageId }) => !failures.has(pageId)).map(follow))
-    if (failures.size > 0) reportFailures(failures, pages)
-    return failures.size === 0
+    const pageIds = pages.map(({ pageId }) => pageId)
+    await dispatch(changeScalesAction(first.documentId, calibration, pageIds))
+    if (isChosen) await Promise.all(pages.map(clearAnnotationScales))
+    return true
   } catch (failure) {
-    messageCritical('setting page scale', failure)
+    messageCritical('setting the page scale', failure)
     return false
   }
 }

@@ -5,7 +5,7 @@ import { createLegacyRootState } from '@/core/store/intents'
 import { setWholeState } from '@/core/store/store'
 import { setSettings } from '@/core/user/current-user'
 import { makePageKey } from '@/core/values/document-keys'
-import { setDefaultScale, setPageScaleAction } from '@/documents/store/page-scales'
+import { setDefaultScale, setPageScales } from '@/documents/store/page-scales'
 import { getDocumentPages, setDocumentPages } from '@/documents/store/pages-slice'
 import { customChoice } from '../scale-picker/scale-options'
 import {
@@ -58,7 +58,7 @@ describe('what the form begins with', () => {
       toValue: '5′-6″',
       precision: 1,
     })
-    setPageScaleAction({ ...METRIC_IDENTITY, factor: 50, unit: 'm', documentId: 'd', pageId: 'p1' })
+    setPageScales([{ ...METRIC_IDENTITY, factor: 50, unit: 'm', documentId: 'd', pageId: 'p1' }])
     expect(defaults()).toMatchObject({ fromValue: 1, fromUnit: 'mm', toValue: 0.05, toUnit: 'm' })
   })
 
@@ -66,7 +66,7 @@ describe('what the form begins with', () => {
     ['of a file', { factor: 37.123456, unit: 'm' }],
     ['told of a point', { factor: 20, unit: 'm', fromValue: 1, fromUnit: 'pt', toValue: 0.0070555555556, toUnit: 'm' }],
   ] as const)('the scale %s, which stays as it is while only its precision changes', (_, scale) => {
-    setPageScaleAction({ ...METRIC_IDENTITY, ...scale, documentId: 'd', pageId: 'p1' })
+    setPageScales([{ ...METRIC_IDENTITY, ...scale, documentId: 'd', pageId: 'p1' }])
     expect(defaults()).toMatchObject({ fromValue: 1, fromUnit: 'mm', toUnit: 'm' })
     expect(toScaleChoice({ ...defaults(), precision: 3 })?.factor).toBeCloseTo(scale.factor, 8)
   })

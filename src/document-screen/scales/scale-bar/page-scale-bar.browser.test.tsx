@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import { setDocument } from '@/documents/store/documents-slice'
-import { setPageScaleAction } from '@/documents/store/page-scales'
+import { setPageScales } from '@/documents/store/page-scales'
 import { setDocumentPages } from '@/documents/store/pages-slice'
 import { mount } from '@/ui/kit/mount'
 import { PageScaleBar } from './page-scale-bar'
@@ -12,7 +12,7 @@ test.each([
 ] as const)('tells the scale; a %s finds %i buttons there to change it', async (role, buttons) => {
   setDocument({ id: 'plan', title: 'Plan', role })
   setDocumentPages('plan', [{ id: 'first', index: 0 }])
-  setPageScaleAction({ id: '', title: '', documentId: 'plan', pageId: 'first', factor: 50, unit: 'mm', precision: 2 })
+  setPageScales([{ id: '', title: '', documentId: 'plan', pageId: 'first', factor: 50, unit: 'mm', precision: 2 }])
   mount(
     <div style={{ display: 'flex', width: 400 }}>
       <PageScaleBar documentKey={{ documentId: 'plan' }} />
