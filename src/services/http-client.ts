@@ -1,9 +1,9 @@
 import { once } from '@/core/async/calls'
 import { HttpError, NetworkRequestError, PreconditionError, UnexpectedError } from '@/core/errors'
 import type { AppRoute, NULL_ROUTE, RouteParams, RouteQuery } from '@/core/navigation/routes'
-import { requireServerWord, SERVER_WORD } from '@/core/platform/server-word'
+import { SERVER_WORD } from '@/core/platform/server-word'
 import { newUuid } from '@/core/values/ids'
-import { patientFetch } from './patience'
+import { patientFetch, requireServerWord } from './patience'
 
 export const CORRELATION_HEADER = 'X-CorrelationId'
 
@@ -132,32 +132,36 @@ type Route = AppRoute | typeof NULL_ROUTE
 type Verb = 'GET' | 'HEAD' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
 type Params = RouteParams | null
 type Query = RouteQuery | null
-/** Its signal aborts the request. */
-interface SignalHolder {
+interface RequestExtras {
+  /** Aborts the request. */
   signal?: AbortSignal
+  /** The tag of what a whole was made from: if something else is stored by now, the server answers 412. */
+  ifMatch?: string | undefined
 }
 
-function request<Answer>(verb: Verb, fixed: RequestOptions, url: string | null, body: unknown, holder?: SignalHolder) {
-  const options = { ...fixed, url, method: verb, signal: holder?.signal, body: body ? JSON.stringify(body) : undefined }
-  return authFetch(options) as Promise<Answer>
+function request<Answer>(verb: Verb, fixed: RequestOptions, url: string | null, body: unknown, holder?: RequestExtras) {
+  const { signal, ifMatch } = holder ?? {}
+  const options = { ...fixed, url, method: verb, signal, body: body ? JSON.stringify(body) : undefined }
+  const tagged = ifMatch ? { headers: async () => ({ ...(await authJsonHeaders()), 'If-Match': ifMatch }) } : {}
+  return authFetch({ ...options, ...tagged }) as Promise<Answer>
 }
 
 const requestWithoutBody =
   (verb: Verb, fixed: RequestOptions = {}) =>
   <Answer = unknown>(route: Route) =>
-  (params?: Params, query?: Query, hash?: Query, holder?: SignalHolder): Promise<Answer> =>
+  (params?: Params, query?: Query, hash?: Query, holder?: RequestExtras): Promise<Answer> =>
     request(verb, fixed, route(params ?? {}, query ?? '', hash ?? ''), undefined, holder)
 
 const requestWithBody =
   (verb: Verb, fixed: RequestOptions = {}) =>
   <Answer = unknown, Body = unknown>(route: Route) =>
-  (params?: Params, body?: Body, query?: Query, hash?: Query, holder?: SignalHolder): Promise<Answer> =>
+  (params?: Params, body?: Body, query?: Query, hash?: Query, holder?: RequestExtras): Promise<Answer> =>
     request(verb, fixed, route(params ?? {}, query ?? '', hash ?? ''), body, holder)
 
 export const requestBodyOnly =
   (verb: Verb, fixed: RequestOptions = {}) =>
   <Answer = unknown, Body = unknown>(route: Route) =>
-  (body?: Body, query?: Query, hash?: Query, holder?: SignalHolder): Promise<Answer> =>
+  (body?: Body, query?: Query, hash?: Query, holder?: RequestExtras): Promise<Answer> =>
     request(verb, fixed, route({}, query ?? '', hash ?? ''), body, holder)
 
 export const httpGet = requestWithoutBody('GET')

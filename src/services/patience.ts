@@ -1,4 +1,13 @@
 import { NetworkRequestError } from '@/core/errors'
+import { SERVER_WORD } from '@/core/platform/server-word'
+
+/**
+ * Ends whatever isn't the server's own answer as a lost connection, after which nothing is thrown away. What its own proxy
+ * says of a server that is away (5xx) passes by itself.
+ */
+export function requireServerWord(status: number, word: string | null): void {
+  if (status < 500 && word !== SERVER_WORD.value) throw new NetworkRequestError('NOT_THE_SERVER')
+}
 
 /** After so long without a sign of life, nothing will come any more. */
 const LONGEST_SILENCE_MS = 60_000

@@ -1,8 +1,8 @@
 import { CancelledError, HttpError, NetworkRequestError } from '@/core/errors'
 import type { RouteParams } from '@/core/navigation/routes'
-import { requireServerWord, SERVER_WORD } from '@/core/platform/server-word'
+import { SERVER_WORD } from '@/core/platform/server-word'
 import { authorizationHeader } from './http-client'
-import { createPatience } from './patience'
+import { createPatience, requireServerWord } from './patience'
 
 /** The server may have to read a large file first, or to make another one of it. */
 const LONGEST_WORK_MS = 900_000

@@ -15,8 +15,8 @@ const ANSWERS: Readonly<Record<string, ((toolbar: ServerToolbar) => unknown) | u
   AvatarUpdated: () => dispatch(requireProfileAction()),
   ToolbarSaved: async (toolbar) => (await toolbars()).onToolbarSaved(toolbar),
   ToolbarDeleted: async (toolbar) => (await toolbars()).onToolbarDeleted(toolbar),
-  ToolbarSaveFailed: async (toolbar) => (await toolbars()).onToolbarChangeFailed(toolbar),
-  ToolbarDeleteFailed: async (toolbar) => (await toolbars()).onToolbarChangeFailed(toolbar),
+  ToolbarSaveFailed: async () => (await toolbars()).onToolbarChangeFailed(),
+  ToolbarDeleteFailed: async () => (await toolbars()).onToolbarChangeFailed(),
 }
 
 const run = (work: () => unknown) =>

@@ -1,5 +1,6 @@
 import { getIsCurrentUserAnonymous } from '@/account/profile'
 import type { ToolDefinition } from '@/annotations/tool-catalogue'
+import { mergeRecordLists } from '@/core/store/merge-records'
 import type { RootState } from '@/core/store/root-state'
 import { defineStore } from '@/core/store/slices'
 import { appResetAction, store } from '@/core/store/store'
@@ -7,10 +8,9 @@ import { likeStart, recordParser, soundRecords } from '@/core/store/stored-value
 import { isListOf, isText } from '@/core/values/checks'
 import { newId } from '@/core/values/ids'
 import { filterMap, uniqueValues } from '@/core/values/lists'
-import { mapValues, ownValue } from '@/core/values/records'
+import { ownValue } from '@/core/values/records'
 import { normalizeToolbarIcon } from './toolbar-icons'
-import type { FavoriteToolbarRecord, ToolbarTool } from './toolbar-records'
-import { answerSave, forgetAnswered, forgetSave, isOlderThanSaves, startSave, type ToolbarSaves } from './toolbar-saves'
+import type { FavoriteToolbarRecord, SavedToolbar, ToolbarTool } from './toolbar-records'
 
 type ById<T> = Readonly<Record<string, T>>
 
@@ -22,8 +22,8 @@ interface FavoriteToolbarsState {
   readonly toolbarList: readonly string[]
   /** The tools of all toolbars */
   readonly tools: ById<ToolbarTool>
-  /** By toolbar; never stored */
-  readonly saves: ById<ToolbarSaves>
+  /** Deleted here; the server hasn't heard of it yet. */
+  readonly deletedIds: readonly string[]
 }
 
 declare module '@/core/store/root-state' {
@@ -54,7 +54,7 @@ const INITIAL_STATE: FavoriteToolbarsState = {
   toolbars: {},
   toolbarList: [],
   tools: {},
-  saves: {},
+  deletedIds: [],
 }
 
 function loadToolbars(stored: unknown): FavoriteToolbarsState {
@@ -62,13 +62,13 @@ function loadToolbars(stored: unknown): FavoriteToolbarsState {
   const toolbars = soundRecords(state.toolbars, parseToolbar)
   const listed = state.toolbarList.filter((id) => ownValue(toolbars, id))
   const toolbarList = uniqueValues([...listed, ...Object.keys(toolbars)])
-  return { ...state, toolbars, toolbarList, tools: soundRecords(state.tools, parseTool), saves: {} }
+  return { ...state, toolbars, toolbarList, tools: soundRecords(state.tools, parseTool) }
 }
 
 export const favoriteToolbarsStore = defineStore(store, {
   key: 'favorite-toolbars',
   initialState: INITIAL_STATE,
-  persist: { save: ({ saves: _now, ...state }) => state, load: loadToolbars },
+  persist: { load: loadToolbars },
   reach: 'devices',
 })
 
@@ -160,6 +160,7 @@ function insertTool(state: FavoriteToolbarsState, toolbarId: string, tool: Toolb
     name: DEFAULT_TOOLBAR_NAME,
     icon: 'star' as const,
     toolIds: [],
+    isNew: true,
   }
   const isPlace = index >= 0 && index <= toolbar.toolIds.length
   const toolIds = toolbar.toolIds.toSpliced(isPlace ? index : toolbar.toolIds.length, 0, tool.id)
@@ -222,53 +223,38 @@ export const forgetSentTools = defineSliceAction('forgetSentTools', (state, tool
 
 // ---- what the server says ----
 
-const changeSaves = (
-  state: FavoriteToolbarsState,
-  toolbarId: string,
-  change: (saves: ToolbarSaves | undefined) => ToolbarSaves,
-): FavoriteToolbarsState => ({
-  ...state,
-  saves: { ...state.saves, [toolbarId]: change(ownValue(state.saves, toolbarId)) },
-})
-
-export const saveStarted = defineSliceAction('saveStarted', (state, toolbarId: string, saveId: string, now: number) =>
-  changeSaves(state, toolbarId, (saves) => startSave(saves, saveId, now)),
-)
-export const saveAnswered = defineSliceAction('saveAnswered', (state, toolbarId: string, saveId: string, now: number) =>
-  changeSaves(state, toolbarId, (saves) => answerSave(saves, saveId, now)),
-)
-export const saveFailed = defineSliceAction('saveFailed', (state, toolbarId: string, saveId: string) =>
-  changeSaves(state, toolbarId, (saves) => forgetSave(saves, saveId)),
-)
-/** Every window hears the echo itself. */
-export const saveEchoed = defineSliceAction(
-  'saveEchoed',
-  (state, toolbarId: string, saveId: string) => changeSaves(state, toolbarId, (saves) => forgetSave(saves, saveId)),
-  { noBroadcast: true },
-)
-export const forgetAnsweredSaves = defineSliceAction(
-  'forgetAnsweredSaves',
-  (state) => ({ ...state, saves: mapValues(state.saves, forgetAnswered) }),
-  { noBroadcast: true },
-)
-
-/** Whether what the server says of a toolbar may lack something that was changed here */
-const isOutdated = ({ saves, toolbars }: FavoriteToolbarsState, id: string, askedAt: number, now: number): boolean =>
-  ownValue(toolbars, id)?.sentTools !== undefined || isOlderThanSaves(ownValue(saves, id), askedAt, now)
-
-interface ServerAnswer {
-  readonly askedAt: number
-  readonly now: number
+/**
+ * The server has this of a toolbar. What has changed here since it was last known is laid over it, and goes there another
+ * time.
+ */
+function takeToolbar(state: FavoriteToolbarsState, id: string, theirs: SavedToolbar): FavoriteToolbarsState {
+  if (state.deletedIds.includes(id)) return state
+  const known = ownValue(state.toolbars, id)
+  const { name, icon, tools } = theirs
+  const base = known?.saved ?? (known?.isNew ? { ...theirs, tools: [] } : undefined)
+  const merged = known && base ? mergeRecordLists(base.tools, toolsOf(state, known), tools) : tools
+  const toolbar: FavoriteToolbarRecord = {
+    ...known,
+    id,
+    name: known && base && known.name !== base.name ? known.name : name,
+    icon: known && base && known.icon !== base.icon ? known.icon : icon,
+    toolIds: merged.map((tool) => tool.id),
+    saved: theirs,
+    isNew: undefined,
+  }
+  return withTools(putToolbar(state, toolbar), merged)
 }
 
-/** Asked in every window, for each knows best what it is saving. */
-export const takeServerToolbar = defineSliceAction(
-  'takeServerToolbar',
-  (state, toolbar: FavoriteToolbarRecord, tools: readonly ToolbarTool[], { askedAt, now }: ServerAnswer) =>
-    isOutdated(state, toolbar.id, askedAt, now) ? state : withTools(putToolbar(state, toolbar), tools),
+export const takeServerToolbar = defineSliceAction('takeServerToolbar', takeToolbar)
+/** It has what was sent, whatever has changed since. */
+export const toolbarSaved = defineSliceAction('toolbarSaved', (state, id: string, saved: SavedToolbar) =>
+  patchToolbar(state, id, { saved, isNew: undefined }),
 )
-export const dropServerToolbar = defineSliceAction(
-  'dropServerToolbar',
-  (state, toolbarId: string, { askedAt, now }: ServerAnswer) =>
-    isOutdated(state, toolbarId, askedAt, now) ? state : dropToolbar(state, toolbarId),
-)
+export const toolbarDeletionSent = defineSliceAction('toolbarDeletionSent', (state, id: string) => ({
+  ...state,
+  deletedIds: state.deletedIds.filter((deleted) => deleted !== id),
+}))
+export const noteToolbarDeletion = defineSliceAction('noteToolbarDeletion', (state, id: string) => ({
+  ...state,
+  deletedIds: uniqueValues([...state.deletedIds, id]),
+}))

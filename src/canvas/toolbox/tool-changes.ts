@@ -16,7 +16,7 @@ import {
 } from './favorite-toolbars'
 import { removeToolbarLocally } from './toolbar-changes'
 import type { ToolbarTool } from './toolbar-records'
-import { findToolbar, postToolbar, putTools, requireToolbar, sendUnlessGuest } from './toolbar-requests'
+import { findToolbar, requireToolbar, sendUnlessGuest } from './toolbar-requests'
 
 function requireTool(id: string): ToolbarTool {
   const tool = getFavoriteTool(getState(), id)
@@ -52,16 +52,12 @@ export const addFavoriteToolbarTool = ({ toolbarId, tool, index }: AddedTool): P
     addToolbarTool(toolbarId, tool, index, toolId)
     chooseTool(toolId)
     const added = requireTool(toolId)
-    await sendUnlessGuest(
-      toolbarId,
-      () => (isNew ? postToolbar(toolbarId) : putTools(toolbarId)),
-      () => {
-        const wasInHand = selectCurrentTool(getState()) === toolId
-        if (isNew) removeToolbarLocally(toolbarId)
-        else removeToolbarTool(toolbarId, toolId)
-        if (wasInHand) chooseTool(before)
-      },
-    )
+    await sendUnlessGuest(toolbarId, () => {
+      const wasInHand = selectCurrentTool(getState()) === toolId
+      if (isNew) removeToolbarLocally(toolbarId)
+      else removeToolbarTool(toolbarId, toolId)
+      if (wasInHand) chooseTool(before)
+    })
     return added
   })
 
@@ -86,15 +82,11 @@ export const removeFavoriteToolbarTool = ({ toolbarId, toolId }: ToolPlace): Pro
     const next = inHand === toolId ? nextFavoriteToolAfterRemoval(toolbarId, toolId) : inHand
     removeToolbarTool(toolbarId, toolId)
     if (next !== inHand) chooseTool(next)
-    await sendUnlessGuest(
-      toolbarId,
-      () => putTools(toolbarId),
-      () => {
-        if (!findToolbar(toolbarId)) return
-        addToolbarTool(toolbarId, tool, index, toolId)
-        if (inHand === toolId && selectCurrentTool(getState()) === next) chooseTool(toolId)
-      },
-    )
+    await sendUnlessGuest(toolbarId, () => {
+      if (!findToolbar(toolbarId)) return
+      addToolbarTool(toolbarId, tool, index, toolId)
+      if (inHand === toolId && selectCurrentTool(getState()) === next) chooseTool(toolId)
+    })
     return next
   })
 
@@ -112,7 +104,6 @@ export const reorderFavoriteToolbarTool = ({
     if (indexNow() === from) return toolId
     await sendUnlessGuest(
       toolbarId,
-      () => putTools(toolbarId),
       // On its way back to the right, the tool itself still counts.
       () => reorderToolbarTools(toolbarId, toolId, from > indexNow() ? from + 1 : from),
     )
@@ -128,11 +119,7 @@ export const replaceFavoriteToolbarTool = ({ toolbarId, tool, index = -1 }: Adde
     const before = getFavoriteTool(getState(), toolId)
     if (!before) throw new UnexpectedError(`Original tool ${toolId} not found`)
     replaceToolbarTool(toolId, tool)
-    await sendUnlessGuest(
-      toolbarId,
-      () => putTools(toolbarId),
-      () => replaceToolbarTool(toolId, before),
-    )
+    await sendUnlessGuest(toolbarId, () => replaceToolbarTool(toolId, before))
     return toolId
   })
 
@@ -142,13 +129,9 @@ export const sendEditedTools = (toolbarId: string): Promise<void> =>
     const { sentTools = {} } = requireToolbar(toolbarId)
     addTools(Object.keys(sentTools).flatMap((id) => getFavoriteTool(getState(), id) ?? []))
     forgetSentTools(toolbarId)
-    await sendUnlessGuest(
-      toolbarId,
-      () => putTools(toolbarId),
-      () => {
-        // What was changed again meanwhile is sent again.
-        const { sentTools: edited = {} } = findToolbar(toolbarId) ?? {}
-        addTools(Object.values(sentTools).filter(({ id }) => getFavoriteTool(getState(), id) && !(id in edited)))
-      },
-    )
+    await sendUnlessGuest(toolbarId, () => {
+      // What was changed again meanwhile is sent again.
+      const { sentTools: edited = {} } = findToolbar(toolbarId) ?? {}
+      addTools(Object.values(sentTools).filter(({ id }) => getFavoriteTool(getState(), id) && !(id in edited)))
+    })
   })

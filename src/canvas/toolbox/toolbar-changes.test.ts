@@ -22,13 +22,7 @@ import {
 } from './tool-changes'
 import { buildFavoriteToolbar, createFavoriteToolbar, deleteFavoriteToolbar, GUEST_TOOLBAR_ID } from './toolbar-changes'
 import { type ApiToolbar, toApiToolbarTool } from './toolbar-records'
-import {
-  loadFavoriteToolbars,
-  onToolbarDeleted,
-  onToolbarSaved,
-  onToolbarsConnected,
-  requestGuestToolbarSync,
-} from './toolbar-sync'
+import { loadFavoriteToolbars, onToolbarDeleted, onToolbarSaved, requestGuestToolbarSync } from './toolbar-sync'
 
 vi.hoisted(() => Object.assign(globalThis, { customEnv: { apiUrl: 'https://api.test/v1' } }))
 
@@ -40,6 +34,9 @@ const toolbarOnServer = (id: string, toolIds = ids, name = 'Mine'): ApiToolbar =
   icon: 'star',
   tools: toolIds.map((toolId) => toApiToolbarTool({ ...TOOL_CATALOGUE.ink, id: toolId })),
 })
+
+const saved = { name: 'Mine', icon: 'star' as const, tools }
+const mine = { id: 'mine', name: 'Mine', icon: 'star' as const, toolIds: ids, saved }
 
 const requests: string[] = []
 let answer: (request: string) => unknown
@@ -58,7 +55,7 @@ beforeEach(() => {
   favoriteToolbarsStore.resetToInitialState()
   requestGuestToolbarSync(false)
   addTools(tools)
-  addToolbar({ id: 'mine', name: 'Mine', icon: 'star', toolIds: ids })
+  addToolbar(mine)
   dispatch(setCurrentTool('c'))
 })
 afterEach(() => {
@@ -75,8 +72,8 @@ it.each([
   expect(order()).toBe(moved)
   expect(requests).toEqual(['PUT users/me/toolbars/mine/tools'])
 
-  addToolbar({ id: 'mine', name: 'Mine', icon: 'star', toolIds: ids })
-  answer = () => refusal(500)
+  addToolbar(mine)
+  answer = () => refusal(400)
   const refused = reorderFavoriteToolbarTool({ toolbarId: 'mine', toolId, toIndex })
   expect(order()).toBe(moved)
   await expect(refused).rejects.toThrow()
@@ -84,7 +81,7 @@ it.each([
 })
 
 it('takes back exactly what the server refuses', async () => {
-  answer = () => refusal(500)
+  answer = (request) => refusal(request.startsWith('GET') ? 404 : 400)
   const before = favoriteToolbarsStore.getState()
   const { toolbars, tools: toolsBefore, toolbarList } = before
   for (const change of [
@@ -123,54 +120,55 @@ it('numbers names that are taken', async () => {
 it('sends new colours of a tool in hand, and takes them back when they are refused', async () => {
   dispatch(setToolProperties('c', { fill: '#0000ff' }))
   dispatch(setToolProperties('c', { fill: '#00ff00' }))
-  // A list that was on its way doesn't bring the old colour back.
-  answer = () => ({ toolbars: [toolbarOnServer('mine')] })
-  await loadFavoriteToolbars()
+  // News from before doesn't bring the old colour back.
+  onToolbarSaved(toolbarOnServer('mine'))
   expect(getFavoriteTool(getState(), 'c')?.fill).toBe('#00ff00')
 
   await sendEditedTools('mine')
   expect(requests.at(-1)).toBe('PUT users/me/toolbars/mine/tools')
   dispatch(setToolProperties('c', { fill: '#ff00ff' }))
-  answer = () => refusal(500)
+  answer = () => refusal(400)
   await expect(sendEditedTools('mine')).rejects.toThrow()
   expect(getFavoriteTool(getState(), 'c')?.fill).toBe('#00ff00')
 })
 
-it('follows the list of the server, but for what is being saved here', async () => {
-  addToolbar({ id: 'gone', name: 'Gone', icon: 'star', toolIds: [] })
-  const { promise, resolve } = createDeferred<unknown>()
-  answer = () => promise
-  const loading = loadFavoriteToolbars()
-  await vi.waitFor(() => expect(requests).toHaveLength(1))
-  answer = () => null
+it('keeps what is done without a connection, and sends it with the next one', async () => {
+  answer = () => refusal(502)
   await reorderFavoriteToolbarTool({ toolbarId: 'mine', toolId: 'd', toIndex: 0 })
-  resolve({ toolbars: [toolbarOnServer('mine'), toolbarOnServer('theirs', ['x'], 'Theirs')] })
-  await loading
-  expect(names()).toEqual(['Mine', 'Theirs'])
-  expect(order()).toBe('dabc')
+  await createFavoriteToolbar(buildFavoriteToolbar({ name: 'Made offline', tools }))
+  expect([order(), names()]).toEqual(['dabc', ['Mine', 'Made offline']])
+
+  requests.length = 0
+  const theirs = toolbarOnServer('mine', ['a', 'b', 'c', 'x'])
+  let isSent = false
+  answer = (request) => {
+    if (request === 'GET users/me/toolbars/mine') return { toolbars: [theirs] }
+    if (request.startsWith('GET users/me/toolbars/')) return refusal(404)
+    if (request !== 'PUT users/me/toolbars/mine/tools' || isSent) return null
+    isSent = true
+    return refusal(412)
+  }
+  await loadFavoriteToolbars()
+  expect(requests.filter((request) => !request.startsWith('GET'))).toEqual([
+    'PUT users/me/toolbars/mine/tools',
+    'PUT users/me/toolbars/mine/tools',
+    'POST users/me/toolbars',
+  ])
 })
 
-it('ignores one echo for each of its own saves, and none that comes too late', async () => {
-  vi.useFakeTimers({ toFake: ['Date'] })
-  const save = () => reorderFavoriteToolbarTool({ toolbarId: 'mine', toolId: 'd', toIndex: 0 })
-  await save()
-  await reorderFavoriteToolbarTool({ toolbarId: 'mine', toolId: 'c', toIndex: 0 })
-  const theirs = toolbarOnServer('mine', ['a', 'b'])
-  onToolbarSaved(theirs)
-  onToolbarSaved(theirs)
-  expect(order()).toBe('cdab')
-  onToolbarSaved(theirs)
-  expect(order()).toBe('ab')
+it('follows the list of the server, and what another device does at the same time', async () => {
+  addToolbar({ id: 'gone', name: 'Gone', icon: 'star', toolIds: [], saved: { name: 'Gone', icon: 'star', tools: [] } })
+  answer = () => ({ toolbars: [toolbarOnServer('mine'), toolbarOnServer('theirs', ['x'], 'Theirs')] })
+  await loadFavoriteToolbars()
+  expect(names()).toEqual(['Mine', 'Theirs'])
 
-  onToolbarSaved(toolbarOnServer('mine'))
-  await save()
-  vi.setSystemTime(Date.now() + 31_000)
-  onToolbarSaved(theirs)
-  expect(order()).toBe('ab')
-
-  onToolbarSaved(toolbarOnServer('mine'))
-  await save()
-  onToolbarsConnected()
+  const { promise, resolve } = createDeferred<unknown>()
+  answer = () => promise
+  const moved = reorderFavoriteToolbarTool({ toolbarId: 'mine', toolId: 'd', toIndex: 0 })
+  onToolbarSaved(toolbarOnServer('mine', ['a', 'b', 'd', 'y'], 'Renamed'))
+  resolve(null)
+  await moved
+  expect([order(), names()]).toEqual(['daby', ['Renamed', 'Theirs']])
   onToolbarDeleted({ id: 'mine' })
   expect(order()).toBeUndefined()
 })
@@ -187,7 +185,7 @@ it('gives a guest a toolbar that never asks the server, and that goes along when
 
   setCurrentUser({ id: 'ann', email: 'ann@example.com' })
   requestGuestToolbarSync(true)
-  answer = (request) => (request.startsWith('GET') ? { toolbars: [toolbarOnServer('mine')] } : refusal(500))
+  answer = (request) => (request.startsWith('GET') ? { toolbars: [toolbarOnServer('mine')] } : refusal(400))
   await loadFavoriteToolbars()
   expect(names()).toEqual(['Web Favorite Toolbar', 'Mine'])
   expect(selectCurrentFavoriteToolbar(getState())?.toolIds).toHaveLength(count)

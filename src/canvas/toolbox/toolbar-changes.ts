@@ -4,7 +4,6 @@ import { dispatch, getState } from '@/core/store/access'
 import { getCurrentUserId } from '@/core/user/current-user'
 import { newId } from '@/core/values/ids'
 import { escapeRegExp } from '@/core/values/text'
-import { toolbarsService } from '@/services/toolbars'
 import { selectCurrentTool, setCurrentTool } from './current-tool'
 import {
   addToolbar,
@@ -12,13 +11,15 @@ import {
   DEFAULT_TOOLBAR_NAME,
   deleteToolbar,
   favoriteToolbarsStore,
+  noteToolbarDeletion,
   selectFavoriteToolbars,
   setCurrentToolbarId,
+  toolbarDeletionSent,
   updateToolbar,
 } from './favorite-toolbars'
 import { normalizeToolbarIcon, type ToolbarIconId } from './toolbar-icons'
 import { type FavoriteToolbarRecord, fromApiToolbarTools, type ToolbarTool } from './toolbar-records'
-import { findToolbar, postToolbar, requireToolbar, sendUnlessGuest, toolsOfToolbar } from './toolbar-requests'
+import { findToolbar, requireToolbar, sendUnlessGuest, toolsOfToolbar } from './toolbar-requests'
 
 export const GUEST_TOOLBAR_ID = 'guest:tools'
 
@@ -73,7 +74,7 @@ export function removeToolbarLocally(toolbarId: string): void {
 
 export function addToolbarLocally({ tools, ...toolbar }: NewToolbar): void {
   addTools(tools)
-  addToolbar({ ...toolbar, toolIds: tools.map(({ id }) => id) })
+  addToolbar({ ...toolbar, toolIds: tools.map(({ id }) => id), isNew: true })
   setCurrentToolbarId(toolbar.id)
 }
 
@@ -82,14 +83,10 @@ export async function createFavoriteToolbar(toolbar: NewToolbar): Promise<void> 
   const { id } = toolbar
   const before = favoriteToolbarsStore.getState().currentToolbarId
   addToolbarLocally(toolbar)
-  await sendUnlessGuest(
-    id,
-    () => postToolbar(id),
-    () => {
-      removeToolbarLocally(id)
-      if (favoriteToolbarsStore.getState().currentToolbarId === id) setCurrentToolbarId(before)
-    },
-  )
+  await sendUnlessGuest(id, () => {
+    removeToolbarLocally(id)
+    if (favoriteToolbarsStore.getState().currentToolbarId === id) setCurrentToolbarId(before)
+  })
 }
 
 interface ToolbarUpdate {
@@ -100,11 +97,7 @@ interface ToolbarUpdate {
 export async function updateFavoriteToolbar({ toolbarId, updates }: ToolbarUpdate): Promise<void> {
   const { name, icon } = requireToolbar(toolbarId)
   updateToolbar(toolbarId, updates)
-  await sendUnlessGuest(
-    toolbarId,
-    () => toolbarsService.update({ toolbarId }, updates),
-    () => updateToolbar(toolbarId, { name, icon }),
-  )
+  await sendUnlessGuest(toolbarId, () => updateToolbar(toolbarId, { name, icon }))
 }
 
 export async function deleteFavoriteToolbar(toolbarId: string): Promise<void> {
@@ -112,12 +105,10 @@ export async function deleteFavoriteToolbar(toolbarId: string): Promise<void> {
   const place = favoriteToolbarsStore.getState().toolbarList.indexOf(toolbarId)
   const tools = toolsOfToolbar(toolbar)
   removeToolbarLocally(toolbarId)
-  await sendUnlessGuest(
-    toolbarId,
-    () => toolbarsService.delete({ toolbarId }),
-    () => {
-      addToolbar(toolbar, place)
-      addTools(tools)
-    },
-  )
+  noteToolbarDeletion(toolbarId)
+  await sendUnlessGuest(toolbarId, () => {
+    toolbarDeletionSent(toolbarId)
+    addToolbar(toolbar, place)
+    addTools(tools)
+  })
 }

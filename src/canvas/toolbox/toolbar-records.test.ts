@@ -78,7 +78,7 @@ it('leaves out unknown tools, and gives a tool its defaults for whatever makes n
   const tools = [damaged, { Id: 'b', Type: 'Pan' }, { Id: 'c', Type: 'Teleport' }, { Id: '__proto__', Type: 'Ink' }, 5]
   const eraserTool = { Id: 'd', Type: 'Eraser', StrokeThickness: 4 }
   const read = toolbarFromApi({ id: 't', name: 'Mine', icon: 'rocket', tools: [...tools, eraserTool] })
-  expect(read.toolbar).toEqual({ id: 't', name: 'Mine', icon: 'star', toolIds: ['a', 'd'] })
+  expect(read).toMatchObject({ name: 'Mine', icon: 'star', tools: [{ id: 'a' }, { id: 'd' }] })
   const { strokeWidth, stroke, tertiaryColor, tertiarySize, startStyle } = callout
   expect(read.tools[0]).toMatchObject({ strokeWidth, stroke, tertiaryColor, tertiarySize, startStyle })
   expect(read.tools[0]?.subject).toBeUndefined()

@@ -28,12 +28,24 @@ export interface ToolbarTool extends ToolDefinition {
   readonly order?: number
 }
 
+/** A toolbar as the server has it */
+export interface SavedToolbar {
+  readonly name: string
+  readonly icon: ToolbarIconId
+  readonly tools: readonly ToolbarTool[]
+  readonly eTag?: string | undefined
+}
+
 export interface FavoriteToolbarRecord {
   readonly id: string
   readonly name: string
   readonly icon: ToolbarIconId
   /** In the order in which they are shown */
   readonly toolIds: readonly string[]
+  /** As the server had it when it was last heard of. All that differs from it hasn't been sent. */
+  readonly saved?: SavedToolbar | undefined
+  /** The server has never heard of it. */
+  readonly isNew?: boolean | undefined
   /** A guest's work, which goes along when the guest signs in */
   readonly isModifiedByAnonymous?: boolean
   /** How others still have those of its tools whose new colours or widths haven't been sent yet */
@@ -295,13 +307,9 @@ export function fromApiToolbarTool(api: unknown): ToolbarTool | null {
 export const fromApiToolbarTools = (tools: unknown): readonly ToolbarTool[] =>
   Array.isArray(tools) ? filterMap(tools.map(fromApiToolbarTool), Boolean, (tool) => tool as ToolbarTool) : []
 
-export function toolbarFromApi({ id, name, icon, tools: apiTools }: ServerToolbar) {
-  const tools = fromApiToolbarTools(apiTools)
-  const toolbar: FavoriteToolbarRecord = {
-    id,
-    name,
-    icon: normalizeToolbarIcon(icon),
-    toolIds: tools.map((tool) => tool.id),
-  }
-  return { toolbar, tools }
-}
+export const toolbarFromApi = ({ name, icon, tools, eTag }: ServerToolbar): SavedToolbar => ({
+  name,
+  icon: normalizeToolbarIcon(icon),
+  tools: fromApiToolbarTools(tools),
+  eTag,
+})

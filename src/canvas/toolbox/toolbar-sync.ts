@@ -12,11 +12,8 @@ import { type ServerToolbar, toolbarsService } from '@/services/toolbars'
 import { selectCurrentTool, selectCurrentToolRecord, setCurrentTool } from './current-tool'
 import {
   DEFAULT_TOOLBAR_NAME,
-  dropServerToolbar,
   favoriteToolbarsStore,
-  forgetAnsweredSaves,
   getFavoriteToolbar,
-  saveEchoed,
   selectCurrentFavoriteToolbar,
   selectFavoriteToolbars,
   setCurrentToolbarId,
@@ -35,8 +32,8 @@ import {
   removeToolbarLocally,
   uniqueToolbarName,
 } from './toolbar-changes'
-import { type ToolbarTool, toolbarFromApi } from './toolbar-records'
-import { nextAwaited } from './toolbar-saves'
+import { type FavoriteToolbarRecord, type ToolbarTool, toolbarFromApi } from './toolbar-records'
+import { askAlone, sendUnsentToolbars } from './toolbar-requests'
 
 declare module '@/core/store/ui-state' {
   interface UiState {
@@ -96,24 +93,24 @@ async function syncGuestToolbarToAccount(): Promise<void> {
 
 // ---- the toolbars of an account ----
 
-function takeToolbar(api: ServerToolbar, askedAt: number): void {
-  const { toolbar, tools } = toolbarFromApi(api)
-  takeServerToolbar(toolbar, tools, { askedAt, now: Date.now() })
-}
+const takeToolbar = (toolbar: ServerToolbar): void => takeServerToolbar(toolbar.id, toolbarFromApi(toolbar))
+
+const isKnownToServer = ({ saved, isNew, isModifiedByAnonymous }: FavoriteToolbarRecord) =>
+  saved !== undefined || (!isNew && !isModifiedByAnonymous)
 
 async function loadAccountToolbars(): Promise<void> {
-  const askedAt = Date.now()
-  const before = Object.values(selectFavoriteToolbars(getState()))
-  const toolbars = (await toolbarsService.list())?.toolbars ?? []
-  for (const toolbar of toolbars) takeToolbar(toolbar, askedAt)
-  if (selectUiValue('isGuestToolbarSyncRequested')(getState()) && toolbars.length > 0) {
-    requestGuestToolbarSync(false)
-    await syncGuestToolbarToAccount()
-  }
-  const known = new Set(toolbars.map(({ id }) => id))
-  for (const { id, isModifiedByAnonymous } of before) {
-    if (!isModifiedByAnonymous && !known.has(id)) dropServerToolbar(id, { askedAt, now: Date.now() })
-  }
+  const known = await askAlone(async () => {
+    await sendUnsentToolbars()
+    const before = Object.values(selectFavoriteToolbars(getState())).filter(isKnownToServer)
+    const toolbars = (await toolbarsService.list())?.toolbars ?? []
+    for (const toolbar of toolbars) takeToolbar(toolbar)
+    const ids = new Set(toolbars.map(({ id }) => id))
+    for (const { id } of before) if (!ids.has(id)) removeToolbarLocally(id)
+    return ids
+  })
+  if (!selectUiValue('isGuestToolbarSyncRequested')(getState()) || known.size === 0) return
+  requestGuestToolbarSync(false)
+  await syncGuestToolbarToAccount()
 }
 
 /** Whoever shows toolbars reads them from the store, where they stay as they are when this fails. */
@@ -161,35 +158,13 @@ export async function addToFavorites({ tool, toolbarId, index = -1 }: AddedFavor
 
 // ---- what the server tells all connections of a user ----
 
-/** Newer than anything that was asked for */
-const NEWS = Number.MAX_SAFE_INTEGER
-
-/** Whether this tells only what this device has saved itself. Asked once for each message. */
-function isOwnEcho(toolbarId: string): boolean {
-  const saveId = nextAwaited(favoriteToolbarsStore.getState().saves[toolbarId], Date.now())
-  if (saveId) saveEchoed(toolbarId, saveId)
-  return saveId !== undefined
-}
-
-export function onToolbarSaved(toolbar: ServerToolbar): void {
-  if (isOwnEcho(toolbar.id)) return
-  takeToolbar(toolbar, NEWS)
-}
-
-export function onToolbarDeleted({ id }: Pick<ServerToolbar, 'id'>): void {
-  if (!isOwnEcho(id)) removeToolbarLocally(id)
-}
+/** Also what this device has saved itself: by then, nothing of it is new. */
+export const onToolbarSaved = takeToolbar
+export const onToolbarDeleted = ({ id }: Pick<ServerToolbar, 'id'>): void => removeToolbarLocally(id)
 
 const reloadToolbars = () => queryClient.invalidateQueries({ queryKey: ['favorite-toolbars'] })
 
 /** The server had said yes before it failed. */
-export function onToolbarChangeFailed({ id }: Pick<ServerToolbar, 'id'>): void {
-  isOwnEcho(id)
-  void reloadToolbars()
-}
-
-/** What happened while there was no connection is not told again. */
-export function onToolbarsConnected(): void {
-  forgetAnsweredSaves()
-  void reloadToolbars()
-}
+export const onToolbarChangeFailed = (): void => void reloadToolbars()
+/** What happened while there was no connection is not told again, and what was done here then is sent now. */
+export const onToolbarsConnected = (): void => void reloadToolbars()

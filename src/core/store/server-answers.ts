@@ -1,4 +1,4 @@
-import { mergeChanges } from './merge-changes'
+import { type ById, mergeRecords } from './merge-records'
 
 /** Changes on their way to the server, by what they are about */
 const underWay = new Map<string, Set<Promise<unknown>>>()
@@ -24,16 +24,6 @@ export const fieldsToTakeBack = <T extends object>(change: Partial<T>, before: T
       .map((name) => [name, before[name]]),
   ) as Partial<T>
 
-type ById<T> = Readonly<Record<string, T>>
-
-/** What has changed since the question stays as it is now, field by field; all else is as the server says. */
-function mergeAnswer<T>(before: ById<T>, now: ById<T>, answer: ById<T>): ById<T> {
-  const merged = mergeChanges(before, now, answer) as Record<string, T>
-  // What was changed here and is gone there has gone.
-  for (const id of Object.keys(before)) if (!(id in answer)) delete merged[id]
-  return merged
-}
-
 /**
  * Asks the server for records, and gives what holds then: its answer doesn't undo what has happened here since it was
  * asked. `read` gives what is known here.
@@ -46,5 +36,5 @@ export async function askForRecords<T>(
   for (let changes = underWay.get(about); changes; changes = underWay.get(about)) await Promise.allSettled(changes)
   const before = read()
   const answer = await ask()
-  return mergeAnswer(before, read(), answer)
+  return mergeRecords(before, read(), answer)
 }
