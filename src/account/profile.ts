@@ -5,6 +5,7 @@ import type { Thunk } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
 import { getCurrentUser, isGuestUserId, isStaff, type UserFields, type UserRecord } from '@/core/user/current-user'
 import { newId } from '@/core/values/ids'
+import { omitByValue } from '@/core/values/records'
 import { fetchProfile, saveProfile } from '@/services/account'
 import { userAvatarPath } from '@/services/endpoints'
 import { type SignInOptions, startSignIn, updateStoredProfile } from '@/services/sign-in'
@@ -87,7 +88,7 @@ export const editProfileAction =
   (fields: UserFields): Thunk<Promise<void>> =>
   async (_dispatch, getState) => {
     const { firstName: givenName, lastName: familyName, ...others } = fields
-    await saveProfile({ ...others, givenName, familyName })
+    await saveProfile(omitByValue({ ...others, givenName, familyName }, undefined))
     const { email: _unconfirmed, ...saved } = fields
     const profile = await fetchProfile().catch(() => saved)
     await updateStoredProfile({ ...getCurrentUser(getState()), ...profile })

@@ -13,6 +13,7 @@ import { fetchUserSettings, saveUserSettings } from '@/services/account'
 import { setAuthHooks } from '@/services/http-client'
 import { getGridSize, getLayout, getUserSetting } from './settings'
 import {
+  onSettingsChanged,
   refreshUserSettings,
   sendUnsentSettings,
   setUserSettingAction,
@@ -39,7 +40,7 @@ beforeEach(() => {
   dispatch(appResetAction())
   setCurrentUser({ id: 'ada', email: 'ada@example.com' })
   fetched.mockResolvedValue({ settings: {} })
-  saved.mockResolvedValue(undefined)
+  saved.mockResolvedValue(null)
 })
 afterEach(() => {
   vi.resetAllMocks()
@@ -97,12 +98,26 @@ test('what changed without a connection holds here, and is sent when there is on
   expect([setting('pageFit'), setting('themeMode'), setting('tagFolderHierarchy')]).toEqual([
     'height',
     'dark',
-    { b: 1 },
+    // Folders that another device has made stay.
+    { a: 1, b: 1 },
   ])
   await sendUnsentSettings()
-  expect(saved.mock.lastCall?.[0]?.settings).toEqual({ pageFit: 'height', tagFolderHierarchy: '{"b":1}' })
+  expect(saved.mock.lastCall?.[0]?.settings).toEqual({ pageFit: 'height', tagFolderHierarchy: '{"a":1,"b":1}' })
   await sendUnsentSettings()
   expect(saved).toHaveBeenCalledTimes(1)
+})
+
+test('folders that two devices make at the same time are all there', async () => {
+  fetched.mockResolvedValueOnce({ settings: { tagFolderHierarchy: '{"a":{},"gone":{}}' }, eTag: '"1"' })
+  await refreshUserSettings()
+  saved.mockRejectedValueOnce(new HttpError(412, 'Precondition Failed', null))
+  fetched.mockResolvedValue({ settings: { tagFolderHierarchy: '{"a":{},"theirs":{}}' }, eTag: '"2"' })
+  await dispatch(updateUserSettingsAction({ tagFolderHierarchy: { a: { inner: {} }, gone: {} } }))
+  await sendUnsentSettings()
+  expect(saved.mock.calls.map(([, , , extras]) => extras?.ifMatch)).toEqual(['"1"', '"2"'])
+  expect(saved.mock.lastCall?.[0]?.settings).toEqual({ tagFolderHierarchy: '{"a":{"inner":{}},"theirs":{}}' })
+  onSettingsChanged({ settings: { tagFolderHierarchy: '{"last":{}}', pageFit: 'width' }, eTag: '"3"' })
+  expect([setting('tagFolderHierarchy'), setting('pageFit')]).toEqual([{ last: {} }, 'width'])
 })
 
 test('what the server refuses is taken back, and nothing else', async () => {

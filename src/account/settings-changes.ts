@@ -1,9 +1,12 @@
 import { debounce, serialQueue, singleFlight } from '@/core/async/calls'
-import { HttpError, isPassingFailure } from '@/core/errors'
+import { HttpError, hasStatus, isPassingFailure } from '@/core/errors'
 import { useStableCallback } from '@/core/hooks/callbacks'
 import { getState, type Thunk, useStoreSelector } from '@/core/store/access'
+import { mergeChanges } from '@/core/store/merge-changes'
+import { defineStore } from '@/core/store/slices'
 import { setAtPath } from '@/core/store/state-paths'
-import { store } from '@/core/store/store'
+import { appResetAction, store } from '@/core/store/store'
+import { likeStart } from '@/core/store/stored-values'
 import { getCurrentUserId, getUserSettings, setSettings, type UserFields } from '@/core/user/current-user'
 import { deepEqual } from '@/core/values/deep-equal'
 import { fetchUserSettings, saveUserSettings } from '@/services/account'
@@ -58,6 +61,39 @@ function changeSetting(path: string, value: unknown): void {
   unsentSettings.setState({ ...Object.fromEntries(others), [path]: value })
 }
 
+// ---- folders of tags ----
+
+/** The tree goes up as a whole: so it is put into what other devices have made of it since. */
+const FOLDERS = 'tagFolderHierarchy'
+
+declare module '@/core/store/root-state' {
+  interface RootState {
+    savedTagFolders?: { readonly eTag: string; readonly folders: unknown }
+  }
+}
+
+/** The folders as the server had them when they were last heard of */
+const savedFolders = defineStore(store, {
+  key: 'savedTagFolders',
+  initialState: { eTag: '', folders: {} },
+  persist: { load: (stored) => likeStart({ eTag: '', folders: {} as unknown }, stored) },
+  reach: 'window',
+})
+savedFolders.handleExternalAction(
+  appResetAction,
+  savedFolders.mapState(() => ({ eTag: '', folders: {} })),
+)
+
+/** Puts what was changed here into what the server has now. */
+function takeFolders(folders: unknown, eTag: string): void {
+  const unsent = unsentSettings.getState()
+  if (FOLDERS in unsent) {
+    const merged = mergeChanges(savedFolders.getState().folders, unsent[FOLDERS], folders)
+    unsentSettings.setState({ ...unsent, [FOLDERS]: merged })
+  }
+  savedFolders.setState({ eTag, folders })
+}
+
 // ---- from and to the server ----
 
 /** A new account begins with what the guest had chosen. */
@@ -76,6 +112,7 @@ export const refreshUserSettings = singleFlight(async (): Promise<void> => {
     // Whoever signed in meanwhile must not get another user's settings.
     if (userId !== getCurrentUserId(getState())) continue
     const known = answer ? fromServer(answer.settings) : (getUserSettings(getState()) ?? {})
+    if (answer) takeFolders(known[FOLDERS] ?? {}, answer.eTag ?? '')
     const isNewAccount = answer !== undefined && Object.keys(known).length === 0
     if (isNewAccount) unsentSettings.setState(takeAlongChoices())
     const unsent = unsentSettings.getState()
@@ -86,6 +123,15 @@ export const refreshUserSettings = singleFlight(async (): Promise<void> => {
   }
 })
 
+/** News from another device, or of what was sent from here */
+export function onSettingsChanged({ settings, eTag }: { readonly settings: UserFields; readonly eTag: string }): void {
+  const loaded = getUserSettings(getState())
+  if (!loaded) return
+  const changed = fromServer(settings)
+  if (FOLDERS in changed) takeFolders(changed[FOLDERS], eTag)
+  setSettings(withUnsent({ ...loaded, ...changed }, unsentSettings.getState()))
+}
+
 const inOrder = serialQueue()
 /** Only what has changed: another device may have changed the rest. */
 export const sendUnsentSettings = inOrder(async (): Promise<void> => {
@@ -94,7 +140,17 @@ export const sendUnsentSettings = inOrder(async (): Promise<void> => {
   if (keys.size === 0 || isGuest()) return
   if (!getUserSettings(getState())) await refreshUserSettings()
   const settings = Object.entries(getUserSettings(getState()) ?? {}).filter(([key]) => keys.has(key))
-  await saveUserSettings({ settings: toServer(Object.fromEntries(settings)) })
+  const extras = { ifMatch: keys.has(FOLDERS) ? savedFolders.getState().eTag : undefined }
+  try {
+    const { eTag = '' } =
+      (await saveUserSettings({ settings: toServer(Object.fromEntries(settings)) }, null, null, extras)) ?? {}
+    if (keys.has(FOLDERS)) savedFolders.setState({ eTag, folders: sent[FOLDERS] })
+  } catch (failure) {
+    if (!hasStatus(failure, 412)) throw failure
+    // Another device has changed the folders: they are joined, and go with the next try.
+    await refreshUserSettings()
+    return
+  }
   const left = Object.entries(unsentSettings.getState()).filter(([path, value]) => sent[path] !== value)
   unsentSettings.setState(Object.fromEntries(left))
 })

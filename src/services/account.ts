@@ -11,8 +11,9 @@ import { httpDelete, httpGet, httpPost, httpPostBodyOnly } from './http-client'
 
 type Fields = Record<string, unknown>
 
-export const fetchUserSettings = httpGet<{ settings: Fields }>(userSettingsPath)
-export const saveUserSettings = httpPostBodyOnly<unknown, { settings: Fields }>(userSettingsPath)
+/** The tag is that of the folders of tags, which go up as a whole. */
+export const fetchUserSettings = httpGet<{ settings: Fields; eTag?: string }>(userSettingsPath)
+export const saveUserSettings = httpPostBodyOnly<{ eTag?: string } | null, { settings: Fields }>(userSettingsPath)
 export const fetchProfile = httpGet<Fields>(profileV2Path)
 /** Here, first and last name are called `givenName` and `familyName`. */
 export const saveProfile = httpPostBodyOnly<unknown, Fields>(profileV2Path)

@@ -1,20 +1,24 @@
 import { requireProfileAction } from '@/account/profile'
+import { onSettingsChanged, refreshUserSettings } from '@/account/settings-changes'
 import { dispatch } from '@/core/store/access'
 import type { ServerToolbar } from '@/services/toolbars'
 import { hubSubscriber, onHubConnectionStart } from '@/sync/live-hub'
 
+type Answer = (news: never) => unknown
+
 interface News {
-  readonly payload: ServerToolbar & { readonly actionPerformed: string }
+  readonly payload: { readonly actionPerformed: string }
 }
 
 /** Only a document has toolbars, so their code comes with the first that there is to tell. */
 const toolbars = () => import('@/canvas/toolbox/toolbar-sync')
 
-const ANSWERS: Readonly<Record<string, ((toolbar: ServerToolbar) => unknown) | undefined>> = {
+const ANSWERS: Readonly<Record<string, Answer | undefined>> = {
   ProfileChanged: () => dispatch(requireProfileAction()),
+  SettingsChanged: onSettingsChanged,
   AvatarUpdated: () => dispatch(requireProfileAction()),
-  ToolbarSaved: async (toolbar) => (await toolbars()).onToolbarSaved(toolbar),
-  ToolbarDeleted: async (toolbar) => (await toolbars()).onToolbarDeleted(toolbar),
+  ToolbarSaved: async (toolbar: ServerToolbar) => (await toolbars()).onToolbarSaved(toolbar),
+  ToolbarDeleted: async (toolbar: ServerToolbar) => (await toolbars()).onToolbarDeleted(toolbar),
   ToolbarSaveFailed: async () => (await toolbars()).onToolbarChangeFailed(),
   ToolbarDeleteFailed: async () => (await toolbars()).onToolbarChangeFailed(),
 }
@@ -26,10 +30,14 @@ const run = (work: () => unknown) =>
 
 /** What the user does to their account and toolbars on other devices */
 export function listenToAccount(): () => void {
-  const stopNews = hubSubscriber<News>('ReceiveSelf')(({ payload: { actionPerformed, ...toolbar } }) => {
-    void run(() => ANSWERS[actionPerformed]?.(toolbar))
+  const stopNews = hubSubscriber<News>('ReceiveSelf')(({ payload: { actionPerformed, ...news } }) => {
+    void run(() => ANSWERS[actionPerformed]?.(news as never))
   })
-  const stopStarts = onHubConnectionStart(() => void run(async () => (await toolbars()).onToolbarsConnected()))
+  const stopStarts = onHubConnectionStart(() => {
+    void run(async () => (await toolbars()).onToolbarsConnected())
+    // Settings, too: what was changed here meanwhile is sent with them.
+    void run(refreshUserSettings)
+  })
   return () => {
     stopNews()
     stopStarts()

@@ -39,8 +39,22 @@ function takeDocuments(user: UserRecord): void {
   changeDocuments(Object.fromEntries(ofGuest.map(({ id }) => [id, own])))
 }
 
+/** What was saved without a connection, before signing in, or when the page was closed too early */
+function sendKept(): void {
+  const { markups, signatures } = getState()
+  if (markups)
+    import('@/sync/markup-library/library-sync')
+      .then(({ syncMarkupLibraryQueue }) => syncMarkupLibraryQueue())
+      .catch((failure) => console.warn('Sending saved markups failed', failure))
+  if (signatures)
+    import('@/sync/signatures')
+      .then(({ sendUnsentSignatures }) => sendUnsentSignatures())
+      .catch((failure) => console.warn('Sending signatures failed', failure))
+}
+
 /** What others did to the user's documents, and what was on its way to the server */
 async function catchUp(): Promise<void> {
+  sendKept()
   // Documents that somebody has opened by a link before signing in would be missing, and go from the screen.
   await claimAnonymousAccount()
   void fetchDocumentsAction({ force: true })
@@ -88,15 +102,6 @@ export function connectCloud(): void {
       for (const stop of stops) stop()
     }
     stopSending = connectMarkups(id)
-    // What was saved before signing in, or when the page was closed too early
-    if (state.markups)
-      import('@/sync/markup-library/library-sync')
-        .then(({ syncMarkupLibraryQueue }) => syncMarkupLibraryQueue())
-        .catch((failure) => console.warn('Sending saved markups failed', failure))
-    if (state.signatures)
-      import('@/sync/signatures')
-        .then(({ sendUnsentSignatures }) => sendUnsentSignatures())
-        .catch((failure) => console.warn('Sending signatures failed', failure))
   }
   // One window of the owner's brings a changed document back into its drive.
   window.addEventListener('exportToCloud', ({ detail }) => {

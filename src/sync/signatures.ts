@@ -5,13 +5,14 @@ import { reportError } from '@/core/diagnostics/crash-reporting'
 import { HttpError, hasStatus, isPassingFailure } from '@/core/errors'
 import { getState } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
+import { askForRecords, sendChange } from '@/core/store/server-answers'
 import { defineStore } from '@/core/store/slices'
 import { clearUserData, store } from '@/core/store/store'
 import { likeStart, recordParser, soundRecords } from '@/core/store/stored-values'
 import { getCurrentUser, isGuestUserId } from '@/core/user/current-user'
 import { isFlag, isNumber, isText } from '@/core/values/checks'
 import { newId } from '@/core/values/ids'
-import { ownValue } from '@/core/values/records'
+import { ownValue, recordsById } from '@/core/values/records'
 import { signaturePath, signaturesPath } from '@/services/endpoints'
 import { httpDelete, httpGet, httpPostBodyOnly } from '@/services/http-client'
 import { addDocumentNotificationHandler } from './document-notifications'
@@ -149,6 +150,7 @@ async function deleteOnServer(signatureId: string): Promise<void> {
 
 // ---- what is done with them ----
 
+const ABOUT = 'signatures'
 const nowInSeconds = () => Math.floor(Date.now() / 1000)
 
 /** Earlier versions saved a filled outline with a line around it, which makes the letters fat. */
@@ -177,14 +179,21 @@ async function sendUnsent(): Promise<void> {
   }
 }
 
+async function fetchAll(): Promise<Readonly<Record<string, Signature>>> {
+  const { signatures = [] } = await listRequest()
+  const sound: Signature[] = []
+  for (const signature of signatures.flatMap((api) => signatureFromApi(api) ?? [])) {
+    sound.push(await repairOldForm(signature))
+  }
+  return recordsById(sound)
+}
+
 export async function fetchSignaturesAction(): Promise<readonly Signature[]> {
   setFetch({ status: 'inProgress' })
   try {
     await sendUnsent()
-    const { signatures = [] } = await listRequest()
-    const found = signatures.map(signatureFromApi).filter((signature) => signature !== undefined)
-    const sound: Signature[] = []
-    for (const signature of found) sound.push(await repairOldForm(signature))
+    const known = () => getSignatures(getState())
+    const sound = Object.values(await askForRecords(ABOUT, known, fetchAll))
     setFromFetch(sound, nowInSeconds())
     return sound
   } catch (error) {
@@ -212,7 +221,7 @@ export async function saveSignatureAction({
   putSignature({ ...signature, isUnsent: true })
   if (getIsCurrentUserAnonymous(getState())) return signature
   try {
-    await postRequest(signatureToApi(signature))
+    await sendChange(ABOUT, () => postRequest(signatureToApi(signature)))
     putSignature(signature)
   } catch (failure) {
     // Refused for good: it would be refused each time.
@@ -226,7 +235,8 @@ export async function saveSignatureAction({
 
 export async function deleteSignatureAction(id: string): Promise<void> {
   const signature = getSignature(id)(getState())
-  if (!isGuestUserId(getCurrentUser(getState()).id) && !signature?.isUnsent) await deleteOnServer(id)
+  if (!isGuestUserId(getCurrentUser(getState()).id) && !signature?.isUnsent)
+    await sendChange(ABOUT, () => deleteOnServer(id))
   removeSignature(id)
 }
 

@@ -1,3 +1,4 @@
+import { deepEqual } from '../values/deep-equal'
 import { isPlainObject } from '../values/records'
 import { parse } from './stored-records'
 
@@ -15,7 +16,8 @@ const isSame = (a: unknown, b: unknown): boolean =>
  */
 export function mergeChanges(base: unknown, ours: unknown, theirs: unknown): unknown {
   if (isSame(ours, base)) return theirs
-  if (!isPlainObject(ours) || !isPlainObject(theirs)) return ours
+  // What another has deleted stays so, unless something was changed in it here.
+  if (!isPlainObject(ours) || !isPlainObject(theirs)) return deepEqual(ours, base) ? theirs : ours
   const before = isPlainObject(base) ? base : {}
   const result: Record<string, unknown> = { ...theirs }
   for (const key of new Set([...Object.keys(before), ...Object.keys(ours)])) {

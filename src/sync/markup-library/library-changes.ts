@@ -1,5 +1,6 @@
 import { getState } from '@/core/store/access'
 import { newUpperUuid } from '@/core/values/ids'
+import { uniqueValues } from '@/core/values/lists'
 import { messageInfo } from '@/ui/toasts/toasts-slice'
 import { syncMarkupLibraryQueue } from './library-sync'
 import { withOwnFiles } from './markup-files'
@@ -7,8 +8,8 @@ import { getMarkup, getRecentMarkups, type LibraryMarkup, putMarkups, removeMark
 import { withoutPage } from './server-markups'
 
 /** They are there at once; the server gets them as soon as it can be reached. */
-export function saveMarkups(markups: readonly LibraryMarkup[]): void {
-  putMarkups(markups)
+export function saveMarkups(markups: readonly LibraryMarkup[], changed?: readonly string[]): void {
+  putMarkups(markups, changed)
   void syncMarkupLibraryQueue()
 }
 
@@ -47,7 +48,8 @@ export function updateMarkups(changes: readonly Changes[]): void {
     const markup = getMarkup(fields.id)(state)
     return markup ? [newRevision(markup, fields)] : []
   })
-  if (changed.length > 0) saveMarkups(changed)
+  const names = uniqueValues(changes.flatMap((fields) => Object.keys(fields)))
+  if (changed.length > 0) saveMarkups(changed, names)
 }
 export const editMarkup = (changes: Changes): void => updateMarkups([changes])
 

@@ -2,6 +2,7 @@ import { isAnonymousUser } from '@/account/profile'
 import { isConnectionFailure, isPassingFailure } from '@/core/errors'
 import { getState } from '@/core/store/access'
 import { getCurrentUser } from '@/core/user/current-user'
+import { pick } from '@/core/values/records'
 import { userMarkupLibraryElementsPath, userMarkupLibraryIdsPath } from '@/services/endpoints'
 import { httpDeleteWithBody, httpGet, httpPostBodyOnly } from '@/services/http-client'
 import { serverErrorsOf } from '@/services/refusals'
@@ -22,7 +23,7 @@ const isWithoutAccount = () => isAnonymousUser(getCurrentUser(getState()))
 
 const listIds = httpGet<readonly { readonly id: string; readonly revision: string }[]>(userMarkupLibraryIdsPath)
 const listElements = httpGet<readonly ApiMarkup[]>(userMarkupLibraryElementsPath)
-const postElements = httpPostBodyOnly<unknown, readonly ApiMarkup[]>(userMarkupLibraryElementsPath)
+const postElements = httpPostBodyOnly<unknown, readonly { readonly id: string }[]>(userMarkupLibraryElementsPath)
 const deleteElements = httpDeleteWithBody<unknown, readonly string[]>(userMarkupLibraryElementsPath)
 
 function markupApiErrorReason(error: unknown): string | undefined {
@@ -52,12 +53,19 @@ function refuse({ id, name, revision }: LibraryMarkup, failure: unknown): void {
   })
 }
 
+/** Another device may have changed the other fields. */
+function toUnsentForm(markup: LibraryMarkup): Partial<ApiMarkup> & Pick<ApiMarkup, 'id'> {
+  const api = markupToApi(markup)
+  const changed = getLibrary(getState()).unsent[markup.id]
+  return changed === true || !changed ? api : { id: api.id, ...pick(api, ['revision', 'lastModified', ...changed]) }
+}
+
 /** One that is refused doesn't keep the others back. */
 async function post(markups: readonly LibraryMarkup[]): Promise<void> {
   const [first] = markups
   if (!first) return
   try {
-    await postElements(markups.map(markupToApi))
+    await postElements(markups.map(toUnsentForm))
     markSent(Object.fromEntries(markups.map(({ id, revision }) => [id, revision])), [])
   } catch (failure) {
     if (isAboutAll(failure)) throw failure

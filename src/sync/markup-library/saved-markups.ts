@@ -4,8 +4,9 @@ import type { RootState } from '@/core/store/root-state'
 import { defineStore } from '@/core/store/slices'
 import { clearUserData, store } from '@/core/store/store'
 import { likeStart, recordParser, soundRecords } from '@/core/store/stored-values'
-import { isFlag, isListOf, isNumber, isText } from '@/core/values/checks'
-import { ownValue } from '@/core/values/records'
+import { type Check, isFlag, isListOf, isNumber, isText } from '@/core/values/checks'
+import { uniqueValues } from '@/core/values/lists'
+import { ownValue, pick } from '@/core/values/records'
 
 /** Markups that the user saved under a name, to place them again */
 export interface LibraryMarkup {
@@ -30,11 +31,13 @@ interface LibraryFetch {
   readonly reason?: string | undefined
 }
 
+type Unsent = true | readonly string[]
+
 interface MarkupsState {
   readonly fetch: LibraryFetch
   readonly collection: Readonly<Record<string, LibraryMarkup>>
-  /** What the server doesn't know yet. Kept with the markups, so that no closed window loses it. */
-  readonly unsent: Readonly<Record<string, true>>
+  /** What the server doesn't know yet: the fields that were changed, or all. No closed window loses it. */
+  readonly unsent: Readonly<Record<string, Unsent>>
   readonly deletedUnsent: Readonly<Record<string, true>>
   /** Placed lately, the last one at the end */
   readonly recent: readonly string[]
@@ -75,11 +78,12 @@ const slice = defineStore(store, {
     save: (state) => ({ ...state, fetch: {} }),
     load(stored) {
       const state = likeStart(EMPTY, stored)
-      const marks = (all: object) => soundRecords(all, (mark) => (isFlag(mark) ? (true as const) : undefined))
+      const marks = <Mark>(all: Readonly<Record<string, Mark>>, isMark: Check = isFlag) =>
+        soundRecords(all, (mark) => (isMark(mark) ? (mark as Mark) : undefined))
       return {
         fetch: {},
         collection: soundRecords(state.collection, parseMarkup),
-        unsent: marks(state.unsent),
+        unsent: marks(state.unsent, (mark) => isFlag(mark) || isListOf(isText)(mark)),
         deletedUnsent: marks(state.deletedUnsent),
         recent: state.recent.filter((id) => isText(id)),
       }
@@ -95,15 +99,23 @@ const without = <T>(record: Readonly<Record<string, T>>, ids: readonly string[])
 const marked = (ids: readonly string[]) => Object.fromEntries(ids.map((id) => [id, true as const]))
 const byId = (markups: readonly LibraryMarkup[]) => Object.fromEntries(markups.map((markup) => [markup.id, markup]))
 
-export const putMarkups = slice.defineSliceAction('setItemList', (state, markups: readonly LibraryMarkup[]) => ({
-  ...state,
-  collection: { ...state.collection, ...byId(markups) },
-  unsent: { ...state.unsent, ...marked(markups.map(({ id }) => id)) },
-  deletedUnsent: without(
-    state.deletedUnsent,
-    markups.map(({ id }) => id),
-  ),
-}))
+const joined = (before: Unsent | undefined, changed: readonly string[] | undefined, isKnown: boolean): Unsent =>
+  changed && isKnown && before !== true ? uniqueValues([...(before ?? []), ...changed]) : true
+
+/** Of markups that are there already, `changed` names the fields that are new. */
+export const putMarkups = slice.defineSliceAction(
+  'setItemList',
+  (state, markups: readonly LibraryMarkup[], changed?: readonly string[]) => {
+    const ids = markups.map(({ id }) => id)
+    const unsent = ids.map((id) => [id, joined(state.unsent[id], changed, Boolean(state.collection[id]))])
+    return {
+      ...state,
+      collection: { ...state.collection, ...byId(markups) },
+      unsent: { ...state.unsent, ...Object.fromEntries(unsent) },
+      deletedUnsent: without(state.deletedUnsent, ids),
+    }
+  },
+)
 export const removeMarkups = slice.defineSliceAction('removeItems', (state, ids: readonly string[]) => ({
   ...state,
   collection: without(state.collection, ids),
@@ -128,8 +140,15 @@ export const setFetch = slice.defineSliceAction('setFetchUser', (state, fetch: L
 })
 /** The server's word holds for all that isn't on its way there. */
 export const setFromFetch = slice.defineSliceAction('setFromFetch', (state, markups: readonly LibraryMarkup[]) => {
-  const own = Object.values(state.collection).filter(({ id }) => state.unsent[id])
-  return { ...state, collection: { ...without(byId(markups), Object.keys(state.deletedUnsent)), ...byId(own) } }
+  const listed = byId(markups)
+  const own = getUnsent(state).flatMap((markup) => {
+    const changed = state.unsent[markup.id]
+    if (changed === true || !changed) return [markup]
+    const theirs = listed[markup.id]
+    // What another device has deleted has gone.
+    return theirs ? [{ ...theirs, ...pick(markup, [...changed, 'revision', 'lastModifiedAt']) }] : []
+  })
+  return { ...state, collection: { ...without(listed, Object.keys(state.deletedUnsent)), ...byId(own) } }
 })
 export const setRecent = slice.defineSliceAction('setRecent', (state, recent: readonly string[]) => ({
   ...state,

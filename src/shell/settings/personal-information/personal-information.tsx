@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react'
 import { editProfileAction, isAnonymousUser, requireProfileAction, signinAction } from '@/account/profile'
 import { dispatch, getState, useStoreSelector } from '@/core/store/access'
 import { getCurrentUser, type UserRecord } from '@/core/user/current-user'
+import { pick } from '@/core/values/records'
 import { resendRecoveryEmailConfirmation } from '@/services/account'
 import { serverErrorsOf } from '@/services/refusals'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
@@ -71,7 +72,9 @@ function ProfileForm({ user }: { readonly user: UserRecord }) {
     onSubmit: async ({ value }) => {
       setIsEditing(false)
       try {
-        await dispatch(editProfileAction(value))
+        // What somebody has changed elsewhere meanwhile stays.
+        const changed = FIELDS.filter((name) => form.getFieldMeta(name)?.isDirty)
+        if (changed.length > 0) await dispatch(editProfileAction(pick(value, changed)))
         tellSaved(profileOf(user), value)
         // A new address isn't the user's yet.
         form.reset(profileOf(getCurrentUser(getState())))
