@@ -12,6 +12,7 @@ import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { IconButton } from '@/ui/kit/button/icon-button'
 import { Switch } from '@/ui/kit/checkbox-switch'
+import { FormRoot } from '@/ui/kit/form/fields'
 import { Input } from '@/ui/kit/input/input'
 import { translate } from '@/ui/messages/lookup'
 import { messageCritical, messageError } from '@/ui/toasts/toasts-slice'
@@ -49,7 +50,7 @@ function TemplateForm({ source, pageCount, pageIndex, onPage, onCreate }: Templa
     setIsBusy(false)
   }
   return (
-    <div className="flex flex-col gap-5">
+    <FormRoot className="flex flex-col gap-5" onSubmit={create}>
       <div className="grid grid-cols-[1fr_140px] gap-3">
         <Field label="Template title" error={error}>
           <Input
@@ -77,10 +78,10 @@ function TemplateForm({ source, pageCount, pageIndex, onPage, onCreate }: Templa
         <Switch size="sm" checked={flattenAnnotations} onValueChange={setFlattenAnnotations} />
         Flatten annotations
       </label>
-      <MainButton className="self-end" disabled={Boolean(error) || isBusy} onClick={create}>
+      <MainButton type="submit" className="self-end" disabled={Boolean(error) || isBusy}>
         Create template
       </MainButton>
-    </div>
+    </FormRoot>
   )
 }
 
