@@ -53,6 +53,12 @@ test.each([
   expect(onAccessDenied).toHaveBeenCalledTimes(denials)
 })
 
+test('an answer without content is one, though Chromium gives it a body', async () => {
+  const empty = serverAnswer(new Response(null, { status: 204 }))
+  fetch.mockResolvedValue(Object.defineProperty(empty, 'body', { value: new ReadableStream() }))
+  await expect(httpPost(documents)({ id: 1 }, {})).resolves.toBeFalsy()
+})
+
 test('asking for the head only never fails on a status', async () => {
   fetch.mockResolvedValue(serverAnswer(new Response(null, { status: 404, headers: { ETag: 'x' } })))
   expect(await httpHead(documents)({ id: 1 })).toMatchObject({ status: 404, headers: { etag: 'x' } })

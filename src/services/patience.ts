@@ -51,7 +51,8 @@ export async function patientFetch(url: string, { signal, ...init }: RequestInit
     end()
     throw failure
   })
-  if (!response.body) {
+  // Chromium gives an answer without content a body, which no copy of it may have.
+  if (!response.body || response.status === 204) {
     end()
     return response
   }
