@@ -60,9 +60,16 @@ describe('documents', () => {
     expect(trash.body.documents).toMatchObject([{ id }])
     await ann('POST', `/api/v1/documents/${id}/restore`)
     expect(await ben('GET', `/api/v1/documents/${id}`)).toMatchObject({ status: 200 })
+    expect(await ann('DELETE', `/api/v1/documents/${id}/permanent`)).toMatchObject({ status: 409 })
     await ann('DELETE', `/api/v1/documents/${id}`)
-    await ann('POST', '/api/v1/documents/deleted/empty')
+    // Another device has put this one there, and taken that one out.
+    const [unseen, restored] = [await upload(ann), await upload(ann)]
+    await ann('DELETE', `/api/v1/documents/${unseen.id}`)
+    const shown = { documentIds: [restored.id, id] }
+    expect((await ann('POST', '/api/v1/documents/deleted/empty', shown)).body).toEqual({ documentIds: [id] })
     expect(await ann('GET', `/api/v1/documents/${id}`)).toMatchObject({ status: 404 })
+    expect(await ann('GET', `/api/v1/documents/${restored.id}`)).toMatchObject({ status: 200 })
+    expect((await ann('POST', '/api/v1/documents/deleted/empty')).body).toEqual({ documentIds: [unseen.id] })
   })
 
   it('give each page a place of its own, wherever several people put theirs', async () => {
@@ -103,6 +110,46 @@ describe('documents', () => {
       return waits
     })
     expect((await Promise.all(opened)).every(({ status }) => status === 204)).toBe(true)
+  })
+
+  it('never lose their last page, and take none whose file hasn’t come', async () => {
+    const { id, page } = await upload(ann)
+    const second = pageOf(id, 1024)
+    const send = async (...commands: object[]) =>
+      (await ann('POST', `/api/v1/documents/${id}/pages`, { commands })).body
+    const remove = (PageId: string) => send({ CommandType: 'DeletePage', PageId, CurrentRevision: 1 })
+    await send({ CommandType: 'AddPage', PageId: second.id, Page: second })
+    const answers = await Promise.all([remove(page), remove(second.id)])
+    expect(answers.map(({ pages }) => pages[0]).toSorted((one) => (one.success ? -1 : 1))).toEqual([
+      { success: true },
+      { success: false, errorCode: 'LastPage' },
+    ])
+    const missing = { errorCode: 'FileMissing', customState: { resourceIds: ['never-sent'] } }
+    const lost = pageOf('never-sent', 2048)
+    expect((await send({ CommandType: 'AddPage', PageId: lost.id, Page: lost })).errors).toMatchObject([missing])
+    const document = { id: newId(), name: 'Lost', resourceId: 'never-sent', pages: [lost] }
+    expect((await ann('POST', '/api/v2/documents', document)).body.errors).toMatchObject([missing])
+  })
+
+  it('have room for page after page at the same place', async () => {
+    const { id, page } = await upload(ann)
+    const last = pageOf(id, 1)
+    const add = (added: object & { id: string }) =>
+      ann('POST', `/api/v1/documents/${id}/pages`, {
+        commands: [{ CommandType: 'AddPage', PageId: added.id, Page: added }],
+      })
+    const read = async (): Promise<{ id: string; index: number }[]> =>
+      (await ann('GET', `/api/v1/documents/${id}`)).body.document.pages
+    await add(last)
+    const order = [page]
+    for (let count = 0; count < 60; count++) {
+      const pages = await read()
+      const [before, after] = pages.slice(-2).map(({ index }) => index)
+      const next = pageOf(id, ((before ?? 0) + (after ?? 0)) / 2)
+      await add(next)
+      order.push(next.id)
+    }
+    expect((await read()).map((one) => one.id)).toEqual([...order, last.id])
   })
 
   it('change all their pages or none', async () => {

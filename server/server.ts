@@ -17,7 +17,7 @@ import { conversionRoutes } from './conversions/conversion-routes'
 import { createConverter } from './conversions/converter'
 import { createPdfReader } from './conversions/pdf-reader'
 import { type Database, openDatabase } from './database/database'
-import { sweepRegularly } from './database/sweeping'
+import { announceBytes, sweepRegularly } from './database/sweeping'
 import { bookmarkRoutes } from './documents/bookmark-routes'
 import { documentRoutes } from './documents/document-routes'
 import { layerRoutes } from './documents/layer-routes'
@@ -142,7 +142,7 @@ export async function startServer(settings: Settings, databaseUrl: string): Prom
   const place = settings.filesUrl
     ? await openObjectStore(settings.filesUrl, incoming)
     : createFolderPlace(privateFolder(settings, 'files'))
-  const files = createFileStore(place, incoming, uploads.checkOpening)
+  const files = createFileStore(place, incoming, uploads.checkOpening, (hash) => announceBytes(db, hash))
   const modifiedNews = createModifiedNews(db)
   const services: Services = {
     db,

@@ -1,14 +1,17 @@
 import { sql } from 'kysely'
 import { hasFields, isAnything, isText } from '@/core/values/checks'
+import type { Queries } from '../database/database'
 import { changeContents, changeDocument, documentEvent } from '../documents/changes'
-import type { Call } from '../http/call'
+import type { AccountCall, Call } from '../http/call'
 import { forDocument, forEverybody, forNamed, type Routes, readBody } from '../http/call'
 import { forbidden, invalid, notFound } from '../http/failures'
+import { isId, maybe } from '../http/field-checks'
 import { createLimit } from '../http/limits'
 import { hasEmail, isEmail } from '../identity/accounts'
 import { hashSecret, newSecret } from '../identity/secrets'
 import { sendMail } from '../mail/mails'
 import { isAtLeast, parseRole, requireAccess } from './access'
+import { invitationToken } from './link-tokens'
 import { findRole, INVITATION_TIME, isDecidedSince } from './membership'
 import { share } from './people-routes'
 
@@ -35,28 +38,46 @@ async function findInvitation({ db, params }: Call, userId?: string) {
   return invitation
 }
 
-async function answerRequest(call: Parameters<Parameters<typeof forNamed>[0]>[0], isApproved: boolean) {
-  const { db, params, caller } = call
-  const hash = hashSecret(params.token ?? '')
+/** Carries out the owner's answer once, and tells whoever asked. */
+async function answerRequest(call: AccountCall, isApproved: boolean): Promise<void> {
+  const { db, params, caller, settings } = call
   const request = await db
     .selectFrom('tickets')
-    .selectAll()
-    .where('token_hash', '=', hash)
+    .innerJoin('documents', 'documents.id', 'document_id')
+    .innerJoin('users', 'users.id', 'user_id')
+    .select(['document_id', 'user_id', 'used_by', 'role', 'title', 'users.email'])
+    .where('token_hash', '=', hashSecret(params.token ?? ''))
     .where('kind', '=', 'access request')
     .where('expires', '>', sql<Date>`now()`)
     .executeTakeFirst()
-  if (!request?.document_id || !request.user_id) throw notFound({ propertyName: 'token', errorCode: 'NotFound' })
-  const { document_id: documentId, user_id: userId } = request
+  const role = isApproved ? 'Collaborator' : null
+  if (!request?.document_id || !request.user_id || (request.used_by && request.role !== role))
+    throw notFound({ propertyName: 'token', errorCode: 'NotFound' })
+  const { document_id: documentId, user_id: userId, title, email } = request
   const access = await requireAccess(db, documentId, caller.id, 'Owner')
-  const forget = (queries: typeof db) => queries.deleteFrom('tickets').where('token_hash', '=', hash).execute()
-  if (!isApproved) {
-    await forget(db)
-    return
+  const answer = async (queries: Queries) => {
+    const { numUpdatedRows } = await queries
+      .updateTable('tickets')
+      .set({ used_by: caller.id, role })
+      .where('token_hash', '=', hashSecret(params.token ?? ''))
+      .where('used_by', 'is', null)
+      .executeTakeFirst()
+    return numUpdatedRows > 0n
   }
-  await changeDocument(db, access, async (transaction) => {
-    await forget(transaction as typeof db)
-    await share(transaction, documentId, userId, 'Collaborator')
-    return { result: undefined, events: [documentEvent(documentId, 'Shared', { actionUser: userId })] }
+  const isNew = isApproved
+    ? await changeDocument(db, access, async (transaction) => {
+        const isFirst = await answer(transaction)
+        if (isFirst) await share(transaction, documentId, userId, role ?? 'Collaborator')
+        return { result: isFirst, events: [documentEvent(documentId, 'Shared', { actionUser: userId })] }
+      })
+    : await answer(db)
+  if (!isNew || !email) return
+  await sendMail(db, settings, {
+    to: email,
+    subject: isApproved ? `You can open "${title}" now` : `No access to "${title}"`,
+    text: isApproved
+      ? `You asked for access to "${title}" in Quillory PDF, and its owner has said yes.\n\nOpen it: ${settings.publicUrl}/documents/${documentId}`
+      : `You asked for access to "${title}" in Quillory PDF. Its owner has said no.`,
   })
 }
 
@@ -64,9 +85,9 @@ export const invitationRoutes: Routes = {
   'POST /api/v1/documents/:documentId/invites': forDocument('Admin', async (call) => {
     const { db, caller, access, settings } = call
     if (caller.isAnonymous) throw forbidden()
-    const { invitee, inviteeRole } = await readBody<{ invitee: string; inviteeRole: string }>(
+    const { invitee, inviteeRole, id } = await readBody<{ invitee: string; inviteeRole: string; id?: string }>(
       call,
-      hasFields({ invitee: isText, inviteeRole: isText }),
+      hasFields({ invitee: isText, inviteeRole: isText, id: maybe(isId) }),
     )
     const [email, role] = [invitee.trim(), parseRole(inviteeRole)]
     if (!isEmail(email)) throw invalid('This is not an e-mail address.', { propertyName: 'invitee' })
@@ -81,20 +102,24 @@ export const invitationRoutes: Routes = {
     if (known && isAtLeast(known.role, role))
       throw invalid('This person has access already.', { propertyName: 'invitee' })
     mails.take(caller.id)
-    const token = newSecret()
+    // Sent again after its answer was lost, it is the same one.
+    const token = id ? invitationToken(settings, `${access.documentId} ${caller.id} ${id}`) : newSecret()
     const [sender, { title }] = await Promise.all([
       db.selectFrom('users').selectAll().where('id', '=', caller.id).executeTakeFirstOrThrow(),
       db.selectFrom('documents').select('title').where('id', '=', access.documentId).executeTakeFirstOrThrow(),
     ])
     const expires = new Date(Date.now() + INVITATION_TIME)
     const ticket = { token_hash: hashSecret(token), kind: 'invitation', document_id: access.documentId } as const
-    await changeContents(db, access, async (transaction) => {
-      await transaction
+    const isNew = await changeContents(db, access, async (transaction) => {
+      const written = await transaction
         .insertInto('tickets')
         .values({ ...ticket, email, role, created_by: caller.id, expires })
+        .onConflict((conflict) => conflict.doNothing())
+        .returning('kind')
         .execute()
-      return { result: undefined, events: [] }
+      return { result: written.length > 0, events: [] }
     })
+    if (!isNew) return
     const link = `${settings.publicUrl}/documents/invites/${token}/accept`
     await sendMail(db, settings, {
       to: email,

@@ -1,7 +1,9 @@
 import { once } from 'node:events'
 import { request } from 'node:http'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
-import { upload } from '../testing/documents'
+import { newId } from '@/core/values/ids'
+import { hashSecret } from '../identity/secrets'
+import { share, upload } from '../testing/documents'
 import { type Caller, startTestServer } from '../testing/test-server'
 
 let server: Awaited<ReturnType<typeof startTestServer>>
@@ -89,4 +91,65 @@ it.each([
   const answer = once(sending, 'response')
   sending.end(text.slice(2))
   expect((await answer)[0].statusCode).toBe(403)
+})
+
+it('sends one mail for an invitation that is sent again', async () => {
+  const { id } = await upload(ann)
+  const body = { invitee: 'dora@test.example', inviteeRole: 'Reader', id: newId() }
+  const send = () => ann('POST', `/api/v1/documents/${id}/invites`, body)
+  expect([(await send()).status, (await send()).status]).toEqual([204, 204])
+  const mails = await server.db.selectFrom('mails').select('id').where('recipient', '=', body.invitee).execute()
+  expect(mails).toHaveLength(1)
+})
+
+it.each(['approve', 'reject'])('tells whoever asked for access, once: %s', async (answer) => {
+  const { id } = await upload(ann)
+  await server.db.updateTable('users').set({ email_confirmed: true }).where('id', '=', benId).execute()
+  await ben('POST', `/api/v1/documents/access/${id}`, {})
+  const lastMail = () =>
+    server.db.selectFrom('mails').selectAll().orderBy('id', 'desc').limit(1).executeTakeFirstOrThrow()
+  const [, token] = /approve\?token=([\w-]+)/.exec((await lastMail()).text) ?? []
+  const act = (what: string) => ann('POST', `/api/v1/documents/access/${what}/${token}`)
+  expect((await act(answer)).status).toBe(204)
+  const told = await lastMail()
+  expect(told.recipient).toBe('ben@test.example')
+  expect(told.text.includes(`/documents/${id}`)).toBe(answer === 'approve')
+  expect((await ben('GET', `/api/v1/documents/${id}`)).status).toBe(answer === 'approve' ? 200 : 403)
+  expect([(await act(answer)).status, (await act(answer === 'approve' ? 'reject' : 'approve')).status]).toEqual([
+    204, 404,
+  ])
+  expect((await lastMail()).id).toBe(told.id)
+})
+
+it('deletes the link that is meant, and not the one that somebody has made since', async () => {
+  const { id } = await upload(ann)
+  const links = `/api/v1/documents/${id}/links/Reader`
+  const make = async () => (await ann('POST', links, { allowAnonymous: true })).body.link
+  const remove = (link: string) => ann('DELETE', `${links}?link=${encodeURIComponent(link)}`)
+  const first = await make()
+  await remove(first)
+  const second = await make()
+  expect((await remove(first)).status).toBe(204)
+  expect(await make()).toBe(second)
+  await remove(second)
+  expect(await make()).not.toBe(second)
+})
+
+it('lets a visitor in with each secret that a link has told, whichever window has it', async () => {
+  const [one, other] = [await upload(ann), await upload(ann)]
+  const come = async (by: Caller, documentId: string) => {
+    const token = await share(ann, documentId, 'Reader', true)
+    return (await by('POST', `/api/v1/documents/links/${token}/anonymous`, { clientId: 'x' })).body
+  }
+  const first = await come(server.guest, one.id)
+  // Of an account that is older than this way to make secrets
+  await server.db
+    .updateTable('users')
+    .set({ secret: hashSecret('older') })
+    .where('id', '=', first.userId)
+    .execute()
+  const enter = (secret: string) => server.guest('POST', '/identity/api/v1/token/anonymous', { ...first, secret })
+  const second = await come(server.callerWith((await enter(first.secret)).body.accessToken), other.id)
+  const statuses = [await enter(first.secret), await enter(second.secret), await enter('older'), await enter('wrong')]
+  expect(statuses.map(({ status }) => status)).toEqual([200, 200, 200, 404])
 })

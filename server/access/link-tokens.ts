@@ -8,6 +8,10 @@ type Keys = Pick<Settings, 'key'>
 const linkToken = ({ key }: Keys, seed: Buffer): string =>
   createHmac('sha256', key('share links')).update(seed).digest('base64url')
 
+/** Of an invitation that its sender has given a name */
+export const invitationToken = ({ key }: Keys, name: string): string =>
+  createHmac('sha256', key('invitations')).update(name).digest('base64url')
+
 export function newLink(settings: Keys) {
   const seed = randomBytes(16)
   return { seed, token_hash: hashSecret(linkToken(settings, seed)) }

@@ -15,7 +15,7 @@ import {
 } from '../http/call'
 import { ApiFailure, forbidden, invalid, notFound } from '../http/failures'
 import { createLimit } from '../http/limits'
-import { createAnonymous, giveSecret } from '../identity/accounts'
+import { createAnonymous, secretOf } from '../identity/anonymous-accounts'
 import { hashSecret } from '../identity/secrets'
 import { isAtLeast, parseRole } from './access'
 import { linkAddress, newLink } from './link-tokens'
@@ -74,7 +74,7 @@ const newAnonymousAccounts = createLimit(300, 3600)
 
 async function openAnonymously(call: Call & { caller: Caller | null }) {
   const { document_id: documentId, role, allow_anonymous } = await findLink(call)
-  const { caller, db } = call
+  const { caller, db, settings } = call
   if (caller && !caller.isAnonymous) {
     await comeByLink(call, documentId, caller.id, role)
     return { userId: caller.id, documentId, secret: '' }
@@ -82,8 +82,8 @@ async function openAnonymously(call: Call & { caller: Caller | null }) {
   if (!allow_anonymous) throw forbidden()
   if (!caller) newAnonymousAccounts.take(call.address)
   const { userId, secret } = caller
-    ? { userId: caller.id, secret: await giveSecret(db, caller.id) }
-    : await createAnonymous(db)
+    ? { userId: caller.id, secret: secretOf(settings, caller.id) }
+    : await createAnonymous(db, settings)
   await comeByLink(call, documentId, userId, role)
   return { userId, documentId, secret }
 }
@@ -119,8 +119,17 @@ export const peopleRoutes: Routes = {
     requireNamed(call)
     const role = requireGivenRole(call.params.role)
     const { documentId } = call.access
+    // Somebody may have deleted the one that is meant, and made another.
+    const address = call.query.get('link')
     await changeDocument(call.db, call.access, async (db) => {
-      await db.deleteFrom('links').where('document_id', '=', documentId).where('role', '=', role).execute()
+      const link = await db
+        .selectFrom('links')
+        .select('seed')
+        .where('document_id', '=', documentId)
+        .where('role', '=', role)
+        .executeTakeFirst()
+      if (link && (!address || address === linkAddress(call.settings, link.seed)))
+        await db.deleteFrom('links').where('document_id', '=', documentId).where('role', '=', role).execute()
       return { result: undefined, events: [] }
     })
   }),

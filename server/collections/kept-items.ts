@@ -2,7 +2,7 @@ import { sql } from 'kysely'
 import type { Queries } from '../database/database'
 import { toJson } from '../database/json'
 import type { UserItemsTable } from '../database/tables'
-import { claimFiles } from '../files/file-rights'
+import { claimFiles, endFileUses } from '../files/file-rights'
 
 type ItemKind = UserItemsTable['kind']
 
@@ -25,12 +25,6 @@ export const keptItems = <T extends object = Record<string, unknown>>(db: Querie
     async find(id: string): Promise<T | undefined> {
       return (await own().select('record').where('id', '=', id).executeTakeFirst())?.record as T | undefined
     },
-    async count(): Promise<number> {
-      const { count } = await own()
-        .select((row) => row.fn.countAll<number>().as('count'))
-        .executeTakeFirstOrThrow()
-      return Number(count)
-    },
     /** Gives it as it is stored. */
     async put({ id, record, position = 0, files = [] }: Item<T>): Promise<T> {
       const written = toJson(record)
@@ -40,10 +34,8 @@ export const keptItems = <T extends object = Record<string, unknown>>(db: Querie
         .onConflict((conflict) => conflict.columns(['user_id', 'kind', 'id']).doUpdateSet({ record: written }))
         .returning('record')
         .executeTakeFirstOrThrow()
-      // First: what is kept may be all that lets this person read its files.
       await claimFiles(db, userId, [{ userId, item: itemOf(id), files }])
-      await db
-        .deleteFrom('file_uses')
+      await endFileUses(db)
         .where('user_id', '=', userId)
         .where('item', '=', itemOf(id))
         .where('file_id', '!=', sql<string>`all(${files})`)
@@ -58,7 +50,7 @@ export const keptItems = <T extends object = Record<string, unknown>>(db: Querie
         .where('kind', '=', kind)
         .where('id', 'in', ids)
         .execute()
-      await db.deleteFrom('file_uses').where('user_id', '=', userId).where('item', 'in', ids.map(itemOf)).execute()
+      await endFileUses(db).where('user_id', '=', userId).where('item', 'in', ids.map(itemOf)).execute()
     },
   }
 }

@@ -36,11 +36,13 @@ export const templateRoutes: Routes = {
   }),
   'POST /api/v1/documents/templates': forNamed(async (call: AccountCall) => {
     const { db, caller } = call
-    if ((await keptItems(db, caller.id, 'template').count()) >= MOST_TEMPLATES)
-      throw invalid(`There is room for ${MOST_TEMPLATES} templates.`)
     const file = newId()
     const template = await receiveUpload(call, async (source, fields) => {
       const data = readData<Omit<Template, 'file'>>(fields, isTemplate)
+      const known = await keptItems(db, caller.id, 'template').list()
+      // Sent again after its answer was lost, it is the same one.
+      if (known.length >= MOST_TEMPLATES && !known.some(({ id }) => id === data.id))
+        throw invalid(`There is room for ${MOST_TEMPLATES} templates.`)
       await storeResource(call, file, async (files) => {
         const stored = await files.put(source, MAX_TEMPLATE, caller.id)
         if (stored.type !== 'application/pdf') throw new ApiFailure(422, {}, { type: 'invalidPDF' })

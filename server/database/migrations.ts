@@ -243,4 +243,8 @@ export const MIGRATIONS: readonly string[] = [
   alter table member_invites add column created_by text references users on delete cascade;
   alter table member_invites add column created timestamptz not null default now();
   `,
+  `
+  alter table file_uses add column ended timestamptz;
+  create index file_uses_ended on file_uses (ended) where ended is not null;
+  `,
 ]

@@ -2,11 +2,12 @@ import { access, mkdir, utimes, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { sql } from 'kysely'
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { newId } from '@/core/values/ids'
 import { createFolderPlace } from '../files/byte-places'
 import { createPagePictures } from '../files/page-pictures'
 import { createFileStore } from '../files/store'
 import type { Worker } from '../files/worker-pool'
-import { upload } from '../testing/documents'
+import { ONE_PAGE, post, share, upload } from '../testing/documents'
 import { startTestServer } from '../testing/test-server'
 import { sweep } from './sweeping'
 
@@ -23,15 +24,18 @@ const isThere = (path: string) =>
     () => false,
   )
 
+/** The server's own files */
+function createStore() {
+  const { dataFolder } = server.settings
+  const nothing = async () => undefined
+  return createFileStore(createFolderPlace(join(dataFolder, 'files')), join(dataFolder, 'incoming'), nothing, nothing)
+}
+
 it('takes away old trash with its files, and what nobody names, but nothing that is in use', async () => {
   const { dataFolder } = server.settings
   const ann = await server.register('ann')
   await sql`update users set created = now() - interval '9 days'`.execute(server.db)
-  const files = createFileStore(
-    createFolderPlace(join(dataFolder, 'files')),
-    join(dataFolder, 'incoming'),
-    async () => undefined,
-  )
+  const files = createStore()
   const pathOf = (hash: string) => join(dataFolder, 'files', hash.slice(0, 2), hash)
   const pictures = createPagePictures(join(dataFolder, 'pictures'), files, () => ({}) as Worker)
   const [kept, thrown] = [await upload(ann), await upload(ann)]
@@ -64,7 +68,63 @@ it('takes away old trash with its files, and what nobody names, but nothing that
   expect(await Promise.all([...needed, ...young, older].map(isThere))).toEqual([true, true, true, true, true])
   expect(await Promise.all(forgotten.map(isThere))).toEqual([false, false, false])
 
+  await ann('DELETE', `/api/v1/documents/${kept.id}`)
   await ann('DELETE', `/api/v1/documents/${kept.id}/permanent`)
   await sweep(server.db, files, pictures)
   expect(await Promise.all(needed.map(isThere))).toEqual([false, false])
+})
+
+it('keeps bytes that somebody sends again while others are being removed', async () => {
+  const ben = await server.register('ben')
+  await sql`update users set created = now() - interval '9 days'`.execute(server.db)
+  const store = createStore()
+  // Nothing names these bytes any more.
+  const { hash } = await store.putBytes(Buffer.from(ONE_PAGE), '')
+  const sent: string[] = []
+  const files: typeof store = {
+    ...store,
+    async *list() {
+      yield ['d'.repeat(64), hash]
+    },
+    async remove(gone) {
+      if (gone !== hash) sent.push((await upload(ben)).id)
+      await store.remove(gone)
+    },
+  }
+  await sweep(
+    server.db,
+    files,
+    createPagePictures(server.settings.dataFolder, files, () => ({}) as Worker),
+  )
+  const { uri } = (await ben('GET', `/api/v1/documents/${sent[0]}/uri`)).body
+  expect((await fetch(uri)).status).toBe(200)
+})
+
+it('keeps a deleted picture for a day, for everybody who could see it: somebody may take that back', async () => {
+  const [cleo, dora] = [await server.register('cleo'), await server.register('dora')]
+  const place = await upload(cleo)
+  const token = await share(cleo, place.id, 'Admin')
+  await dora('GET', `/api/v1/documents/links/${token}`)
+  const picture = newId()
+  const form = new FormData()
+  form.set('file', new Blob([ONE_PAGE]), 'a.pdf')
+  await cleo('POST', `/api/v1/resources/${picture}`, form)
+  const markup = { annotationId: newId(), resourceReferences: [picture] }
+  await post(cleo, place, 'AddAnnot', markup)
+  await sql`update files set created = now() - interval '2 days'`.execute(server.db)
+  await post(dora, place, 'DeleteAnnot', markup)
+  const clean = () =>
+    sweep(
+      server.db,
+      createStore(),
+      createPagePictures(server.settings.dataFolder, createStore(), () => ({}) as Worker),
+    )
+  await clean()
+  const pasted = { ...markup, annotationId: newId() }
+  expect(await post(dora, place, 'AddAnnot', pasted)).toMatchObject({ isSuccess: true })
+  expect((await dora('GET', `/api/v1/resources/${picture}`)).status).toBe(200)
+  await post(dora, place, 'DeleteAnnot', pasted)
+  await sql`update file_uses set ended = now() - interval '25 hours' where ended is not null`.execute(server.db)
+  await clean()
+  expect((await cleo('GET', `/api/v1/resources/${picture}`)).status).toBe(404)
 })

@@ -15,6 +15,39 @@ async function findGone(db: Database, hashes: readonly string[]): Promise<Readon
   return new Set(rows.map(({ hash }) => hash))
 }
 
+/** No file has such an id: it stands for bytes that are about to get one, and goes like a file that nobody has named. */
+const announcement = (hash: string) => ({ id: `bytes/${hash}`, hash, size: 0, type: '', sender_id: '' })
+
+/** Whoever is just removing the same bytes is waited for: then they are written anew. */
+export const announceBytes = (db: Database, hash: string) =>
+  db
+    .insertInto('files')
+    .values(announcement(hash))
+    .onConflict((conflict) => conflict.column('id').doUpdateSet({ created: new Date() }))
+    .execute()
+
+/** Somebody may send the same bytes while others are being removed. */
+const removeBytes = (db: Database, files: FileStore, hash: string) =>
+  db.transaction().execute(async (transaction) => {
+    const own = announcement(hash)
+    const locked = await transaction
+      .insertInto('files')
+      .values(own)
+      .onConflict((conflict) => conflict.doNothing())
+      .returning('id')
+      .execute()
+    if (locked.length === 0) return
+    const others = await transaction
+      .selectFrom('files')
+      .select('id')
+      .where('hash', '=', hash)
+      .where('id', '!=', own.id)
+      .limit(1)
+      .execute()
+    if (others.length === 0) await files.remove(hash)
+    await transaction.deleteFrom('files').where('id', '=', own.id).execute()
+  })
+
 /** What is kept for a while only. Files stay for a day after nothing needs them: somebody may be about to name them. */
 export async function sweep(db: Database, files: FileStore, pictures: PagePictures): Promise<void> {
   await sql`delete from events where created < now() - interval '1 day'`.execute(db)
@@ -29,13 +62,15 @@ export async function sweep(db: Database, files: FileStore, pictures: PagePictur
   const ids = trash.map(({ id }) => id)
   await db.transaction().execute((transaction) => deleteForGood(transaction, ids))
 
+  await sql`delete from file_uses where ended < now() - interval '1 day'`.execute(db)
   await sql`delete from files where created < now() - interval '1 day'
     and not exists (select from file_uses where file_id = files.id)`.execute(db)
   // A database that is younger than the files may be the wrong one.
   const first = await db.selectFrom('users').select('created').orderBy('created').limit(1).executeTakeFirst()
   if (!first) return
   const span = [first.created.getTime(), Date.now() - 24 * HOUR] as const
-  for await (const hashes of files.list(span)) for (const hash of await findGone(db, hashes)) await files.remove(hash)
+  for await (const hashes of files.list(span))
+    for (const hash of await findGone(db, hashes)) await removeBytes(db, files, hash)
   await pictures.sweep(span, (hashes) => findGone(db, hashes))
 }
 

@@ -74,7 +74,7 @@ interface LinksTable {
 
 interface TicketsTable {
   token_hash: Buffer
-  kind: 'invitation' | 'access request' | 'e-mail' | 'password' | 'decision'
+  kind: 'invitation' | 'access request' | 'e-mail' | 'password' | 'decision' | 'claim'
   document_id: string | null
   user_id: string | null
   email: string | null
@@ -176,6 +176,8 @@ interface FileUsesTable {
   item: string
   /** Who named a file that wasn't there yet: only when that person sends it, does it belong here. */
   waits_for: string | null
+  /** For a day, whoever could read the file may put back what showed it. */
+  ended: MaybeTime
 }
 
 export interface UserItemsTable {

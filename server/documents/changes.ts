@@ -1,3 +1,4 @@
+import { sql } from 'kysely'
 import { type Access, requireAccess } from '../access/access'
 import { changeMembership, type Membership } from '../access/membership'
 import { changeAlone } from '../database/change-alone'
@@ -29,9 +30,20 @@ export const ownEvent = (
   payload: { actionPerformed, documentId, ...more },
 })
 
-/** One writer at a time: what others see of a document has one order. */
-export const lockDocument = (db: Queries, documentId: string) =>
-  db.selectFrom('documents').select('id').where('id', '=', documentId).forNoKeyUpdate().executeTakeFirst()
+/**
+ * One writer at a time: what others see of a document has one order. Several are locked in the order of their ids, and
+ * people after them, so that two never wait for each other.
+ */
+export const lockDocuments = (db: Queries, ids: readonly string[]) =>
+  db
+    .selectFrom('documents')
+    .select('id')
+    .where('id', '=', sql<string>`any(${ids})`)
+    .orderBy('id')
+    .forNoKeyUpdate()
+    .execute()
+
+export const lockDocument = async (db: Queries, documentId: string) => (await lockDocuments(db, [documentId]))[0]
 
 /** Raises the version, by which everybody knows that there is something new to fetch. */
 export async function raiseVersion(db: Queries, documentId: string, userId: string): Promise<NewEvent> {

@@ -2,6 +2,8 @@ import { sql } from 'kysely'
 import { type Check, hasFields, isListOf } from '@/core/values/checks'
 import { uniqueValues } from '@/core/values/lists'
 import { changeMembership, endMembership } from '../access/membership'
+import { changeAlone } from '../database/change-alone'
+import type { Queries } from '../database/database'
 import { cleanText, toJson } from '../database/json'
 import { changeSync, isSource, isSyncChange, type SyncChange } from '../drives/sync-settings'
 import { findForeign } from '../files/file-rights'
@@ -17,7 +19,7 @@ import {
 import { ApiFailure, forbidden, invalid, notFound } from '../http/failures'
 import { isDocumentId, isId, isShortText, isTitle, maybe } from '../http/field-checks'
 import { isDuplicate } from '../identity/accounts'
-import { changeContents, changeDocument, documentEvent, ownEvent } from './changes'
+import { changeContents, changeDocument, documentEvent, lockDocuments, ownEvent } from './changes'
 import { deleteForGood } from './delete-for-good'
 import { listDocuments, readDocument } from './document-records'
 import { recordDocumentEvents } from './events'
@@ -41,6 +43,7 @@ const isNewDocument = hasFields({
 
 async function createDocument({ db, caller }: AccountCall, document: NewDocument): Promise<{ documentId: string }> {
   const { id, name, resourceId, pages, source } = document
+  if (pages.length === 0) throw invalid('A document has at least one page.')
   if (new Set(pages.map((page) => page.id)).size < pages.length) throw invalid('Two pages have the same id.')
   try {
     await db.transaction().execute(async (transaction) => {
@@ -85,6 +88,47 @@ const isDocumentChange: Check = (value) => hasFields({ title: maybe(isTitle) })(
 const MOST_TAGS = 200
 const isTagList = isListOf(isShortText(50))
 
+/** Only what still lies there: another device may have restored it since it was shown. */
+async function deleteFromTrash(db: Queries, userId: string, ids: readonly string[]): Promise<readonly string[]> {
+  await lockDocuments(db, ids)
+  const there = new Set(await findTrash(db, userId))
+  const found = ids.filter((id) => there.has(id))
+  await deleteForGood(db, found)
+  return found
+}
+
+/** Others wait while documents go. */
+const DELETED_TOGETHER = 50
+
+/** Deletes those that were shown, and none that other devices have put there since. Older clients name none: then all go. */
+async function emptyTrash(call: AccountCall): Promise<{ documentIds: readonly string[] }> {
+  const { db, caller } = call
+  const isNamed = hasFields({ documentIds: isListOf(isDocumentId) })
+  const { headers } = call.request
+  const hasBody = headers.has('Transfer-Encoding') || Number(headers.get('Content-Length')) > 0
+  const { documentIds } = hasBody
+    ? await readBody<{ documentIds: readonly string[] }>(call, isNamed, MAX_PAGES_BODY)
+    : { documentIds: await findTrash(db, caller.id) }
+  const deleted: string[] = []
+  for (let from = 0; from < documentIds.length; from += DELETED_TOGETHER) {
+    const ids = documentIds.slice(from, from + DELETED_TOGETHER)
+    deleted.push(
+      ...(await changeAlone(db, `@${caller.id}`, (transaction) => deleteFromTrash(transaction, caller.id, ids))),
+    )
+  }
+  return { documentIds: deleted }
+}
+
+async function findTrash(db: Queries, userId: string): Promise<readonly string[]> {
+  const rows = await db
+    .selectFrom('documents')
+    .select('id')
+    .where('owner_id', '=', userId)
+    .where('deleted', 'is not', null)
+    .execute()
+  return rows.map(({ id }) => id)
+}
+
 export const documentRoutes: Routes = {
   'GET /api/v1/documents': forAccounts((call) =>
     listDocuments(call, call.caller, 'shown', call.query.get('continuationToken') ?? ''),
@@ -121,7 +165,7 @@ export const documentRoutes: Routes = {
     await changeDocument(call.db, call.access, async (db) => {
       const changed = {
         ...(title && { title: cleanText(title) }),
-        ...(source && { source }),
+        ...(source && { source: sql<string>`source || ${source}::jsonb` }),
         ...(unlinkExternalStorage && { source: null }),
       }
       if (Object.keys(changed).length === 0) throw invalid('Nothing was to be changed.')
@@ -163,24 +207,12 @@ export const documentRoutes: Routes = {
   ),
   'DELETE /api/v1/documents/:documentId/permanent': forDocument('Owner', ({ db, access }) =>
     changeContents(db, access, async (transaction) => {
-      await deleteForGood(transaction, [access.documentId])
+      const deleted = await deleteFromTrash(transaction, access.userId, [access.documentId])
+      if (deleted.length === 0) throw new ApiFailure(409, { errorCode: 'NotInTrash' })
       return { result: undefined, events: [] }
     }),
   ),
-  'POST /api/v1/documents/deleted/empty': forNamed(({ db, caller }) =>
-    db.transaction().execute(async (transaction) => {
-      const trash = await transaction
-        .selectFrom('documents')
-        .select('id')
-        .where('owner_id', '=', caller.id)
-        .where('deleted', 'is not', null)
-        .execute()
-      await deleteForGood(
-        transaction,
-        trash.map(({ id }) => id),
-      )
-    }),
-  ),
+  'POST /api/v1/documents/deleted/empty': forNamed(emptyTrash),
 
   // All records have the latest form already.
   'PATCH /api/v1/documents/:documentId/migrate': forDocument('Reader', ({ db, access }) =>

@@ -4,7 +4,7 @@ import { uniqueValues } from '@/core/values/lists'
 import type { Queries } from '../database/database'
 import { toJson } from '../database/json'
 import type { Role, Tables } from '../database/tables'
-import { writeFileUses } from '../files/file-rights'
+import { endFileUses, writeFileUses } from '../files/file-rights'
 import { type Annotation, type Command, referencesOf, type StoredMarkup } from './markup-records'
 import { type CommandResult, markupKey, type Outcome, type SentCommand, type Situation } from './markup-rules'
 
@@ -125,7 +125,17 @@ export async function writeUses(db: Queries, documentId: string, changes: readon
   )
   if (withFiles.length === 0) return
   const items = withFiles.map(({ change: { before, after } }) => markupItem((after ?? before) as StoredMarkup))
-  await db.deleteFrom('file_uses').where('document_id', '=', documentId).where('item', 'in', items).execute()
+  await endFileUses(db).where('document_id', '=', documentId).where('item', 'in', items).execute()
+  const hidden = withFiles.flatMap(({ change: { before, after } }) =>
+    after?.privateTo && before && !before.privateTo ? [markupItem(after)] : [],
+  )
+  if (hidden.length > 0)
+    await db
+      .deleteFrom('file_uses')
+      .where('document_id', '=', documentId)
+      .where('item', 'in', hidden)
+      .where('user_id', 'is', null)
+      .execute()
   const last = new Map(withFiles.map((changed, place) => [items[place], changed]))
   for (const { userId, change } of last.values()) {
     const { after } = change

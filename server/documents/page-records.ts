@@ -1,7 +1,10 @@
+import { sql } from 'kysely'
 import { type Check, hasFields, isListOf, isNumber, isOneOf, isText } from '@/core/values/checks'
+import { uniqueValues } from '@/core/values/lists'
 import type { Queries } from '../database/database'
 import { toJson } from '../database/json'
 import { claimFiles } from '../files/file-rights'
+import { invalid } from '../http/failures'
 import { isBox, isId, maybe } from '../http/field-checks'
 
 export interface PageRecord {
@@ -30,14 +33,36 @@ export const isPageList = isListOf(isPageRecord)
 
 export const pageItem = (pageId: string) => `page/${pageId}`
 
+/**
+ * Nobody could open a page whose file never came. Whoever thought that it had arrived, as after a sign-in page's answer,
+ * learns which to send again.
+ */
+export async function claimPageFiles(
+  db: Queries,
+  documentId: string,
+  userId: string,
+  pages: readonly PageRecord[],
+): Promise<void> {
+  const ids = uniqueValues(pages.map(({ resourceId }) => resourceId))
+  const files = await db.selectFrom('files').select('id').where('id', '=', sql<string>`any(${ids})`).execute()
+  const known = new Set(files.map(({ id }) => id))
+  const resourceIds = ids.filter((id) => !known.has(id))
+  if (resourceIds.length > 0)
+    throw invalid('The file of a page is missing.', { errorCode: 'FileMissing', customState: { resourceIds } })
+  await claimFiles(
+    db,
+    userId,
+    pages.map(({ id, resourceId }) => ({ documentId, item: pageItem(id), files: [resourceId] })),
+  )
+}
+
 export async function insertPages(
   db: Queries,
   documentId: string,
   userId: string,
   pages: readonly PageRecord[],
 ): Promise<void> {
-  const uses = pages.map(({ id, resourceId }) => ({ documentId, item: pageItem(id), files: [resourceId] }))
-  await claimFiles(db, userId, uses)
+  await claimPageFiles(db, documentId, userId, pages)
   for (let from = 0; from < pages.length; from += 5000) {
     const rows = pages.slice(from, from + 5000).map((page) => ({
       document_id: documentId,

@@ -5,11 +5,12 @@ import { type DriveId, isDriveId } from '@/core/platform/drive-addresses'
 import type { Queries } from '../database/database'
 import { toJson } from '../database/json'
 import { changeContents, ownEvent } from '../documents/changes'
+import { createFairQueue } from '../files/fair-queue'
 import { type AccountCall, type DocumentCall, forDocument, forNamed, type Routes } from '../http/call'
 import { invalid, notFound } from '../http/failures'
 import { MAX_FILE, receiveUpload } from '../http/uploads'
 import { driveAccounts, driveOfSource } from './drive-accounts'
-import { answerRefusals, type Drive, DriveFailure, openDrive } from './vendors'
+import { answerRefusals, type Drive, DriveFailure, type DriveVersion, openDrive } from './vendors'
 
 const AUTHORIZATION = '/identity/external-authorization'
 
@@ -35,13 +36,14 @@ interface Source {
   readonly isSignedOut?: boolean
 }
 
-/** Somebody has changed it in the drive since it was last the same here and there. */
-async function refuseWhenChanged(drive: Drive, token: string, source: Source): Promise<void> {
-  const { revision, modified } = await drive.readVersion(token, source)
+/** The version that may be replaced. It is refused if somebody has changed it in the drive since it was last the same. */
+async function requireUnchanged(drive: Drive, token: string, source: Source): Promise<DriveVersion> {
+  const version = await drive.readVersion(token, source)
   const isSame = source.revision
-    ? source.revision === revision
-    : Date.parse(modified) <= Date.parse(source.lastSyncDate ?? '')
+    ? source.revision === version.revision
+    : Date.parse(version.modified) <= Date.parse(source.lastSyncDate ?? '')
   if (!isSame) throw new DriveFailure('ExternalFileUpdated')
+  return version
 }
 
 const setSignedOut = (db: Queries, which: RawBuilder<unknown>, isSignedOut: boolean) =>
@@ -49,45 +51,58 @@ const setSignedOut = (db: Queries, which: RawBuilder<unknown>, isSignedOut: bool
     db,
   )
 
-async function writeToDrive(call: DocumentCall, file: Readable): Promise<void> {
-  const { db, settings, query, files } = call
+/** Two devices of one person may bring the same document: each must know what the other has written. */
+const inTurn = createFairQueue({ most: 8, share: 1 })
+
+const readSource = async (db: Queries, documentId: string) => {
+  const row = await db.selectFrom('documents').select('source').where('id', '=', documentId).executeTakeFirst()
+  return (row?.source ?? null) as Source | null
+}
+
+/** When the contents were taken, by our clock: what was drawn since isn't in the drive yet. */
+function takenAt({ query }: DocumentCall, began: number): Date {
+  return new Date(began - Math.max(Number(query.get('age')) || 0, 0))
+}
+
+async function writeToDrive(call: DocumentCall, path: string, taken: Date): Promise<void> {
+  const { db, settings, query } = call
   const { documentId, userId } = call.access
-  const { source } = await db
-    .selectFrom('documents')
-    .select('source')
-    .where('id', '=', documentId)
-    .executeTakeFirstOrThrow()
-  const known = source as unknown as Source | null
+  const known = await readSource(db, documentId)
   const driveId = driveOfSource(known?.name)
   const drive = driveId && openDrive(settings, driveId)
   const isManual = query.get('manual') === 'true'
   if (!known || !driveId || !drive || !(known.syncEnabled || isManual)) throw new DriveFailure('ExternalSyncNotEnabled')
+  const isOverwrite = query.get('overwrite') === 'true'
+  // Another device was quicker, and has brought something newer.
+  if (!isOverwrite && known.revision && Date.parse(known.lastSyncDate ?? '') > taken.getTime()) return
 
+  const token = await driveAccounts(db, settings, userId, driveId).tokenFor(drive, known.sourceUserId ?? '')
+  const over = isOverwrite ? undefined : await requireUnchanged(drive, token, known)
+  const { revision } = await drive.write(token, known, await openAsBlob(path), over)
+  await changeContents(db, call.access, async (transaction) => {
+    const source = await readSource(transaction, documentId)
+    // Its settings may have been changed meanwhile, or the link cut.
+    if (!source) return { result: undefined, events: [] }
+    const synced = toJson({ ...source, revision, lastSyncDate: taken.toISOString(), isSignedOut: undefined })
+    await transaction.updateTable('documents').set({ source: synced }).where('id', '=', documentId).execute()
+    return { result: undefined, events: [ownEvent(documentId, userId, 'ExternalSyncCompleted')] }
+  })
+}
+
+async function exportToDrive(call: DocumentCall, file: Readable, began: number): Promise<{ lastSyncDate?: string }> {
+  const { db, files, access } = call
   const { path } = await files.receive(file, MAX_FILE)
   try {
-    const token = await driveAccounts(db, settings, userId, driveId).tokenFor(drive, known.sourceUserId ?? '')
-    if (query.get('overwrite') !== 'true') await refuseWhenChanged(drive, token, known)
-    const { revision } = await drive.write(token, known, await openAsBlob(path))
-    await changeContents(db, call.access, async (transaction) => {
-      const row = await transaction
-        .selectFrom('documents')
-        .select('source')
-        .where('id', '=', documentId)
-        .executeTakeFirst()
-      // Its settings may have been changed meanwhile, or the link cut.
-      if (!row?.source) return { result: undefined, events: [] }
-      const lastSyncDate = new Date().toISOString()
-      const synced = toJson({ ...row.source, revision, lastSyncDate, isSignedOut: undefined })
-      await transaction.updateTable('documents').set({ source: synced }).where('id', '=', documentId).execute()
-      return { result: undefined, events: [ownEvent(documentId, userId, 'ExternalSyncCompleted')] }
-    })
+    await inTurn(access.documentId, () => writeToDrive(call, path, takenAt(call, began)))
   } catch (failure) {
     if (failure instanceof DriveFailure && failure.refusal === 'NoValidAccessToken')
-      await setSignedOut(db, sql`id = ${documentId}`, true)
+      await setSignedOut(db, sql`id = ${access.documentId}`, true)
     throw failure
   } finally {
     await files.discard(path)
   }
+  const { lastSyncDate } = (await readSource(db, access.documentId)) ?? {}
+  return { ...(lastSyncDate && { lastSyncDate }) }
 }
 
 export const driveRoutes: Routes = {
@@ -117,7 +132,8 @@ export const driveRoutes: Routes = {
   [`DELETE ${AUTHORIZATION}/tokens/:integration/:accountId/remove`]: forNamed(async (call) => {
     if (!(await driveOf(call).accounts.remove(call.params.accountId ?? ''))) throw notFound()
   }),
-  'POST /api/v1/documents/:documentId/export': forDocument('Owner', (call) =>
-    answerRefusals(receiveUpload(call, (file) => writeToDrive(call, file))),
-  ),
+  'POST /api/v1/documents/:documentId/export': forDocument('Owner', (call) => {
+    const began = Date.now()
+    return answerRefusals(receiveUpload(call, (file) => exportToDrive(call, file, began)))
+  }),
 }

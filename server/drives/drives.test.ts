@@ -67,12 +67,12 @@ it('writes a document back into its drive, unless somebody has changed it there'
     .where('id', '=', place.id)
     .execute()
   expect(await write('not wanted', 'manual=false')).toBe('ExternalSyncNotEnabled')
-  expect([await write('mine'), drive.state.file.content]).toEqual([204, 'mine'])
-  expect([await write('mine again'), drive.state.file.content]).toEqual([204, 'mine again'])
+  expect([await write('mine'), drive.state.file.content]).toEqual([200, 'mine'])
+  expect([await write('mine again'), drive.state.file.content]).toEqual([200, 'mine again'])
 
   drive.state.file = { ...drive.state.file, rev: '99', modified: new Date().toISOString(), content: 'theirs' }
   expect([await write('lost?'), drive.state.file.content]).toEqual(['ExternalFileUpdated', 'theirs'])
-  expect([await write('mine wins', 'manual=true&overwrite=true'), drive.state.file.content]).toEqual([204, 'mine wins'])
+  expect([await write('mine wins', 'manual=true&overwrite=true'), drive.state.file.content]).toEqual([200, 'mine wins'])
   drive.state.isReadOnly = true
   expect(await write('refused')).toBe('InsufficientPermission')
   const enable = async () =>
@@ -80,6 +80,20 @@ it('writes a document back into its drive, unless somebody has changed it there'
   expect(await enable()).toBe('InsufficientPermission')
   drive.state.isReadOnly = false
   expect(await enable()).toBeUndefined()
+})
+
+it('keeps an account whose token can’t be renewed for now, and no removed one', async () => {
+  await connect()
+  const list = () => ann('GET', `${BASE}/tokens/dropbox`)
+  drive.state.isShadowed = true
+  // The old token holds for some seconds more.
+  const { token } = (await list()).body[0]
+  drive.state.isShadowed = false
+  expect([token, (await list()).body[0].status]).toEqual([expect.stringMatching(/^token/), 'Active'])
+  drive.state.meanwhile.renewing = () => ann('DELETE', `${BASE}/tokens/dropbox/dbid:ann/remove`)
+  expect((await list()).status).toBe(404)
+  expect((await list()).status).toBe(404)
+  await connect()
 })
 
 const AT = '2020-01-01T00:00:00.000Z'
@@ -111,6 +125,30 @@ it('asks the owner for a document that was changed since it went to its drive', 
   expect([await timesAsked(id), await timesAsked(id)]).toEqual([1, 1])
   for (const externalSyncFrequency of [30, 60.5, 'often'])
     expect((await ann('PATCH', `/api/v1/documents/${id}`, { externalSyncFrequency })).status).toBe(400)
+})
+
+it('writes over nothing that is saved there meanwhile, and brings the newest of several devices', async () => {
+  await connect()
+  const id = await uploadFrom({ id: 'id:plan', lastSyncDate: new Date().toISOString() })
+  const write = async (content: string, query = '') => {
+    const form = new FormData()
+    form.append('file', new Blob([content]), 'plan.pdf')
+    const { status, body } = await ann('POST', `/api/v1/documents/${id}/export?manual=true${query}`, form)
+    return body?.errors?.[0].errorMessage ?? status
+  }
+  const { state } = drive
+  state.meanwhile.looking = () => {
+    state.file = { ...state.file, rev: '500', content: 'theirs' }
+  }
+  expect([await write('lost?'), state.file.content]).toEqual(['ExternalFileUpdated', 'theirs'])
+  await write('mine', '&overwrite=true')
+  const began = Date.now()
+  expect(await Promise.all([write('first'), write('second'), write('third')])).toEqual([200, 200, 200])
+  const newest = state.file.content
+  // Its contents were taken before that.
+  expect([await write('late', '&age=60000'), state.file.content]).toEqual([200, newest])
+  const { source } = (await ann('GET', `/api/v1/documents/${id}`)).body.document
+  expect(Date.parse(source.lastSyncDate)).toBeGreaterThanOrEqual(began)
 })
 
 it('asks nobody for a document whose drive wants a new sign-in, until somebody has signed in', async () => {

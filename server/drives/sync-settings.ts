@@ -36,7 +36,7 @@ export const isSource = hasFields({
   lastSyncDate: maybe((value) => isText(value) && !Number.isNaN(Date.parse(String(value)))),
 })
 
-/** The source with the changes. Whoever switches syncing on hears at once what would keep it from working. */
+/** What changes of the source. Whoever switches syncing on hears at once what would keep it from working. */
 export async function changeSync(call: DocumentCall, change: SyncChange): Promise<object> {
   const { db, settings, access } = call
   const { source } = await db
@@ -54,8 +54,9 @@ export async function changeSync(call: DocumentCall, change: SyncChange): Promis
     undefined,
   )
   // Switched on, it is tried again.
-  const changed = { ...source, ...fields, ...(externalSyncEnabled && { isSignedOut: false }) }
+  const changes = { ...fields, ...(externalSyncEnabled && { isSignedOut: false }) }
   if (externalSyncEnabled) {
+    const changed = { ...source, ...changes } as Record<string, unknown>
     const accounts = driveAccounts(db, settings, access.userId, id)
     await answerRefusals(
       accounts
@@ -63,5 +64,5 @@ export async function changeSync(call: DocumentCall, change: SyncChange): Promis
         .then((token) => drive.requireWritable(token, changed as unknown as Parameters<typeof drive.readVersion>[1])),
     )
   }
-  return changed
+  return changes
 }

@@ -1,5 +1,5 @@
 import { type DriveAddresses, type DriveId, driveAddresses, driveClientId } from '@/core/platform/drive-addresses'
-import { invalid } from '../http/failures'
+import { ApiFailure, invalid } from '../http/failures'
 import type { Settings } from '../settings'
 
 /** Why a drive refuses, as the page is told */
@@ -44,10 +44,12 @@ interface DriveFile {
   readonly driveId?: string | undefined
 }
 
-interface DriveVersion {
+export interface DriveVersion {
   /** Another one after every change */
   readonly revision: string
   readonly modified: string
+  /** By which the drive knows it, where that is something else */
+  readonly tag?: string | null
 }
 
 interface Vendor<Id extends DriveId> {
@@ -55,30 +57,49 @@ interface Vendor<Id extends DriveId> {
   readVersion(addresses: DriveAddresses<Id>, token: string, file: DriveFile): Promise<DriveVersion>
   /** Refuses for a file that is gone, or that this user may only read. */
   requireWritable(addresses: DriveAddresses<Id>, token: string, file: DriveFile): Promise<void>
-  write(addresses: DriveAddresses<Id>, token: string, file: DriveFile, content: Blob): Promise<DriveVersion>
+  /** Over this version alone, if one is named: somebody may save the file there at the same moment. */
+  write(
+    addresses: DriveAddresses<Id>,
+    token: string,
+    file: DriveFile,
+    content: Blob,
+    over?: DriveVersion,
+  ): Promise<DriveVersion>
 }
 
 const PATIENCE = 10 * 60_000
+
+/** The page tries again. */
+const busy = () => new ApiFailure(503, { errorMessage: 'The drive can’t be reached.' }, { retryAfter: 30 })
 
 // biome-ignore lint/suspicious/noExplicitAny: each vendor answers in a form of its own
 type Answer = any
 
 function refusalOf(status: number, text: string): DriveRefusal {
   if (status === 401) return 'NoValidAccessToken'
+  if (status === 412 || (status === 409 && text.includes('conflict'))) return 'ExternalFileUpdated'
   // One vendor says "conflict" for what isn't there.
   if (status === 404 || (status === 409 && text.includes('not_found'))) return 'ExternalFileNotFound'
   return 'InsufficientPermission'
 }
 
-async function ask(token: string, url: string, init: RequestInit = {}): Promise<Answer> {
+const isPassing = ({ status }: Response) => status >= 500 || status === 429
+
+async function request(token: string, url: string, init: RequestInit = {}): Promise<Response> {
   const headers = new Headers(init.headers)
   headers.set('Authorization', `Bearer ${token}`)
   const response = await fetch(url, { ...init, headers, signal: AbortSignal.timeout(PATIENCE) })
-  const text = await response.text()
-  if (response.ok) return text ? JSON.parse(text) : {}
-  if (response.status >= 500 || response.status === 429) throw new Error(`A drive answered ${response.status}`)
-  throw new DriveFailure(refusalOf(response.status, text))
+  if (response.ok) return response
+  if (isPassing(response)) throw busy()
+  throw new DriveFailure(refusalOf(response.status, await response.text()))
 }
+
+async function ask(token: string, url: string, init?: RequestInit): Promise<Answer> {
+  const text = await (await request(token, url, init)).text()
+  return text ? JSON.parse(text) : {}
+}
+
+const ifMatch = (tag: string | null | undefined): HeadersInit => (tag ? { 'If-Match': tag } : {})
 
 const asJson = (body: unknown): RequestInit => ({
   method: 'POST',
@@ -93,9 +114,10 @@ const google: Vendor<'googledrive'> = {
   },
   async readVersion({ files }, token, { id }) {
     const fields = 'fields=headRevisionId,modifiedTime,trashed&supportsAllDrives=true'
-    const { headRevisionId, modifiedTime, trashed } = await ask(token, `${files}/${encodeURIComponent(id)}?${fields}`)
+    const response = await request(token, `${files}/${encodeURIComponent(id)}?${fields}`)
+    const { headRevisionId, modifiedTime, trashed } = (await response.json()) as Answer
     if (trashed) throw new DriveFailure('ExternalFileNotFound')
-    return { revision: headRevisionId, modified: modifiedTime }
+    return { revision: headRevisionId, modified: modifiedTime, tag: response.headers.get('ETag') }
   },
   async requireWritable({ files }, token, { id }) {
     const fields = 'fields=capabilities/canModifyContent,trashed&supportsAllDrives=true'
@@ -103,15 +125,19 @@ const google: Vendor<'googledrive'> = {
     if (trashed) throw new DriveFailure('ExternalFileNotFound')
     if (capabilities?.canModifyContent === false) throw new DriveFailure('InsufficientPermission')
   },
-  async write({ content }, token, { id }, file) {
+  async write({ content }, token, { id }, file, over) {
     const query = 'uploadType=media&supportsAllDrives=true&fields=headRevisionId,modifiedTime'
     const url = `${content}/${encodeURIComponent(id)}?${query}`
-    const { headRevisionId, modifiedTime } = await ask(token, url, { method: 'PATCH', body: file })
+    const { headRevisionId, modifiedTime } = await ask(token, url, {
+      method: 'PATCH',
+      headers: ifMatch(over?.tag),
+      body: file,
+    })
     return { revision: headRevisionId, modified: modifiedTime }
   },
 }
 
-/** What larger files are sent in; the vendor wants a multiple of 320 KiB. */
+/** What files are sent in; the vendor wants a multiple of 320 KiB. */
 const PIECE = 32 * 320 * 1024
 
 const microsoftFile = (files: string, { driveId = '', id }: DriveFile) =>
@@ -139,18 +165,16 @@ const microsoft: Vendor<'onedrive'> = {
     const { uploadUrl } = await ask(token, `${microsoftFile(files, file)}/createUploadSession`, asJson({}))
     await fetch(uploadUrl, { method: 'DELETE', signal: AbortSignal.timeout(30_000) }).catch(() => undefined)
   },
-  async write({ files }, token, file, content) {
-    const place = microsoftFile(files, file)
-    if (content.size <= PIECE) {
-      return microsoftVersion(await ask(token, `${place}/content`, { method: 'PUT', body: content }))
-    }
-    const { uploadUrl } = await ask(token, `${place}/createUploadSession`, asJson({}))
+  async write({ files }, token, file, content, over) {
+    const session = { ...asJson({}), headers: { 'Content-Type': 'application/json', ...ifMatch(over?.revision) } }
+    const { uploadUrl } = await ask(token, `${microsoftFile(files, file)}/createUploadSession`, session)
     let answer: Answer
     for (let start = 0; start < content.size; start += PIECE) {
       const piece = content.slice(start, start + PIECE)
       const range = `bytes ${start}-${start + piece.size - 1}/${content.size}`
       // The address itself is the right to write there; a token would be refused.
       const response = await fetch(uploadUrl, { method: 'PUT', headers: { 'Content-Range': range }, body: piece })
+      if (isPassing(response)) throw busy()
       if (!response.ok) throw new DriveFailure(refusalOf(response.status, ''))
       answer = await response.json()
     }
@@ -173,12 +197,13 @@ const dropbox: Vendor<'dropbox'> = {
     const { sharing_info } = await ask(token, `${files}/files/get_metadata`, asJson({ path: id }))
     if (sharing_info?.read_only) throw new DriveFailure('InsufficientPermission')
   },
-  async write({ content }, token, { id }, file) {
+  async write({ content }, token, { id }, file, over) {
+    const mode = over ? { '.tag': 'update', update: over.revision } : 'overwrite'
     const { rev, server_modified } = await ask(token, `${content}/files/upload`, {
       method: 'POST',
       headers: {
         'Content-Type': 'application/octet-stream',
-        'Dropbox-API-Arg': JSON.stringify({ path: id, mode: 'overwrite', mute: true }),
+        'Dropbox-API-Arg': JSON.stringify({ path: id, mode, mute: true }),
       },
       body: file,
     })
@@ -208,9 +233,10 @@ export function openDrive(settings: Settings, id: DriveId) {
     const body = new URLSearchParams({ ...what, client_id: clientId, client_secret: settings.driveSecrets[id] })
     const url = (addresses as { readonly token: string }).token
     const response = await fetch(url, { method: 'POST', body, signal: AbortSignal.timeout(30_000) })
-    if (response.status >= 500) throw new Error(`A drive answered ${response.status}`)
     const answer: Answer = await response.json().catch(() => ({}))
-    if (!response.ok || !answer.access_token) throw new DriveFailure('NoValidAccessToken')
+    // Only this says that the user has to agree again; a wrong setting or something on the way answers otherwise.
+    if (answer.error === 'invalid_grant') throw new DriveFailure('NoValidAccessToken')
+    if (!response.ok || !answer.access_token) throw busy()
     return {
       accessToken: answer.access_token,
       refreshToken: answer.refresh_token,
@@ -225,7 +251,8 @@ export function openDrive(settings: Settings, id: DriveId) {
     readProfile: (token: string) => vendor.readProfile(addresses, token),
     readVersion: (token: string, file: DriveFile) => vendor.readVersion(addresses, token, file),
     requireWritable: (token: string, file: DriveFile) => vendor.requireWritable(addresses, token, file),
-    write: (token: string, file: DriveFile, content: Blob) => vendor.write(addresses, token, file, content),
+    write: (token: string, file: DriveFile, content: Blob, over?: DriveVersion) =>
+      vendor.write(addresses, token, file, content, over),
   }
 }
 export type Drive = NonNullable<ReturnType<typeof openDrive>>

@@ -58,9 +58,20 @@ export async function writeFileUses(db: Queries, by: string, uses: readonly File
     await db
       .insertInto('file_uses')
       .values(rows.slice(from, from + 5000))
-      .onConflict((conflict) => conflict.doNothing())
+      .onConflict((conflict) =>
+        conflict
+          .columns(['file_id', 'document_id', 'user_id', 'item'])
+          .doUpdateSet((row) => ({ waits_for: row.ref('excluded.waits_for'), ended: null })),
+      )
       .execute()
 }
+
+/**
+ * What no longer shows a file keeps the right to it for a day: somebody may take that back, or has it in the clipboard.
+ * The caller says which uses.
+ */
+export const endFileUses = (db: Queries) =>
+  db.updateTable('file_uses').set({ ended: new Date() }).where('ended', 'is', null)
 
 /** The same, refused if a file is somebody else's */
 export async function claimFiles(db: Queries, by: string, uses: readonly FileUse[]): Promise<void> {

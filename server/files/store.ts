@@ -16,6 +16,8 @@ export interface StoredFile {
 }
 
 type CheckPdf = (path: string, person: string) => Promise<void>
+/** Before bytes count as kept: from then on, nothing sweeps them up until somebody can have named them. */
+type Announce = (hash: string) => Promise<unknown>
 
 const FIRST_BYTES = 1024
 /** What comes while the disk is at work is written in one go. */
@@ -28,7 +30,7 @@ async function reachDisk(path: string): Promise<void> {
 }
 
 /** Takes files in, and looks at PDFs before they are kept. What comes waits in a folder of this machine. */
-export function createFileStore(place: BytePlace, incoming: string, checkPdf: CheckPdf) {
+export function createFileStore(place: BytePlace, incoming: string, checkPdf: CheckPdf, announce: Announce) {
   /** Puts bytes aside until somebody says what for; nothing of a broken upload stays. */
   async function receive(source: Readable, limit: number) {
     await mkdir(incoming, { recursive: true })
@@ -65,6 +67,7 @@ export function createFileStore(place: BytePlace, incoming: string, checkPdf: Ch
       try {
         if (!type)
           throw new ApiFailure(422, { errorMessage: 'Files of this kind are not taken.' }, { type: 'invalidPDF' })
+        await announce(hash)
         if (!(await place.renew(hash))) {
           await Promise.all([type === 'application/pdf' && checkPdf(path, person), reachDisk(path)])
           await place.keep(path, hash)

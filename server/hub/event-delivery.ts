@@ -20,6 +20,8 @@ interface Audiences {
   accessChanged(documentId: string): Promise<void>
 }
 
+const MOST_REMEMBERED = 10_000
+
 const ENDS_ACCESS = new Set(['Delete', 'PermanentlyDeleted', 'ShareRemoved', 'AccessRevoked'])
 
 interface EventRow {
@@ -45,7 +47,10 @@ const readEvents = (db: Database, channel: string, after: number) =>
 
 /** Passes on what was written into the table of events, in its order. A notice only says where to look. */
 export function createDelivery(db: Database, audiences: Audiences) {
+  /** The last event of what somebody listens to; nothing after it may be missed. */
   const passed = new Map<string, number>()
+  /** The last one of others: by now, the notice of an event may still be on its way. */
+  const lately = new Map<string, number>()
   const queues = new Map<string, Promise<void>>()
 
   async function receiversOf(documentId: string, audience: Audience): Promise<Iterable<Receiver>> {
@@ -68,7 +73,7 @@ export function createDelivery(db: Database, audiences: Audiences) {
   }
 
   async function deliver(channel: string, first: number): Promise<void> {
-    let after = passed.get(channel) ?? first - 1
+    let after = passed.get(channel) ?? Math.max(first - 1, lately.get(channel) ?? 0)
     for (let isLast = false; !isLast; ) {
       const events = await readEvents(db, channel, after)
       for (const { number, target, audience, payload, action, document_id } of events) {
@@ -80,8 +85,12 @@ export function createDelivery(db: Database, audiences: Audiences) {
       }
       isLast = events.at(-1)?.is_last ?? true
     }
-    // Without listeners, the next notice says by itself where to begin.
-    if ([...audiences.listeners(channel)].length === 0) passed.delete(channel)
+    if ([...audiences.listeners(channel)].length > 0) return
+    passed.delete(channel)
+    lately.delete(channel)
+    lately.set(channel, after)
+    const [oldest = ''] = lately.keys()
+    if (lately.size > MOST_REMEMBERED) lately.delete(oldest)
   }
 
   const inTurn = (channel: string, work: () => Promise<void>) => {

@@ -1,5 +1,6 @@
 import { once } from 'node:events'
 import { type HubConnection, HubConnectionBuilder, LogLevel, Subject } from '@microsoft/signalr'
+import { sql } from 'kysely'
 import { afterAll, beforeAll, expect, it, onTestFinished, vi } from 'vitest'
 import WebSocket from 'ws'
 import { newId } from '@/core/values/ids'
@@ -212,4 +213,17 @@ it('opens no more streams than documents need', async () => {
       .stream('ReceiveLiveCursor', place.id)
       .subscribe({ next: () => undefined, complete: () => undefined, error: ({ message }) => failures.push(message) })
   await expect.poll(() => failures).toEqual(['TooMany'])
+})
+
+it('tells news of an account once, in their order, however many come together', async () => {
+  const cleo = await server.register('cleo')
+  const { heard } = await connect(cleo)
+  const keys = Array.from({ length: 60 }, (_, index) => `choice${index}`)
+  await Promise.all(keys.map((key) => cleo('POST', '/api/v1/users/me/settings', { settings: { [key]: true } })))
+  await cleo('POST', '/api/v1/users/me/settings', { settings: { last: true } })
+  const told = () => heard.flatMap(({ settings }) => Object.keys(settings as object))
+  await expect.poll(told).toContain('last')
+  const { rows } = await sql<{ key: string }>`select jsonb_object_keys(payload->'settings') as key from events
+    where channel = (select channel from events where payload->'settings' ? 'last') order by number`.execute(server.db)
+  expect(told()).toEqual(rows.map(({ key }) => key))
 })

@@ -23,7 +23,8 @@ export interface Handlers {
   receive(target: string): Receiver
   /** Opens a stream to the client; returns what ends it. */
   send(target: string, args: readonly unknown[], push: (item: string) => void): Promise<() => void>
-  close(): void
+  /** The line broke: the client may be back in a moment. */
+  close(isBroken: boolean): void
 }
 
 export interface HubConnection {
@@ -31,11 +32,13 @@ export interface HubConnection {
   tell(target: string, message: object): void
   /** Passes on what is written already. */
   pass(bytes: Buffer): void
-  /** Calls one for its answer; nothing when none comes. */
+  /** Calls one for its answer: null if it has nothing to say, and nothing when the line breaks. */
   ask(target: string, message: object): Promise<unknown>
   end(): void
 }
 
+/** Of a line that nobody has closed */
+const BROKEN = 1006
 const PING_EVERY = 12_000
 const SILENCE = 24_100
 const LONGEST_ANSWER = 15_000
@@ -177,7 +180,7 @@ export function openConnection(
     if (type === KINDS.invocation) void answer(message)
     else if (type === KINDS.streamInvocation) void openStream(message)
     else if (type === KINDS.streamItem) incoming.take(invocationId, item)
-    else if (type === KINDS.completion && questions.has(invocationId)) questions.answer(invocationId, result)
+    else if (type === KINDS.completion && questions.has(invocationId)) questions.answer(invocationId, result ?? null)
     else if (type === KINDS.completion) incoming.end(invocationId)
     else if (type === KINDS.cancel) outgoing.end(invocationId)
     else if (type === KINDS.close) socket.close()
@@ -206,12 +209,12 @@ export function openConnection(
     else if (isOpen) write({ type: KINDS.ping })
   }, PING_EVERY)
   socket.on('error', () => socket.terminate())
-  socket.on('close', () => {
+  socket.on('close', (code) => {
     clearInterval(pinging)
     incoming.endAll()
     outgoing.endAll()
     questions.end()
-    handlers.close()
+    handlers.close(code === BROKEN)
   })
   return connection
 }

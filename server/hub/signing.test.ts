@@ -29,6 +29,12 @@ async function connect(token: string | null = null) {
   return { heard, call: (target: string, ...args: unknown[]) => connection.invoke(target, ...args), connection }
 }
 
+/** As when a network is gone: nobody closes it. */
+function breakLine(connection: HubConnection) {
+  const { transport } = Reflect.get(connection, 'connection') as { transport: { _webSocket: WebSocket } }
+  transport._webSocket.terminate()
+}
+
 it('brings one signature from a page without an account to the device that waits for it', async () => {
   const ann = await server.register('ann')
   const [host, page] = [await connect(ann.token), await connect()]
@@ -43,7 +49,23 @@ it('brings one signature from a page without an account to the device that waits
     { groupId, status: 'ready' },
     { groupId, ...signature },
   ])
-  await expect(page.call('Post', groupId, signature)).rejects.toThrow('NotFound')
+  // Its answer may have been lost.
+  await page.call('Post', groupId, signature)
+  expect(host.heard).toHaveLength(2)
+  await expect(page.call('Post', groupId, { ...signature, annotation: {} })).rejects.toThrow('NotFound')
+})
+
+it('keeps the signature while the line of the device that waits for it is broken', async () => {
+  const dora = await server.register('dora')
+  const [host, page] = [await connect(dora.token), await connect()]
+  const { groupId } = await host.call('CreateGroup')
+  await page.call('Post', groupId, { status: 'ready' })
+  breakLine(host.connection)
+  const sending = page.call('Post', groupId, { status: 'submit', annotation: {} })
+  const back = await connect(dora.token)
+  expect(await back.call('CreateGroup', groupId)).toEqual({ groupId })
+  await sending
+  expect(back.heard).toEqual([{ groupId, status: 'submit', annotation: {} }])
 })
 
 it('has room for others, however many connections come from one address', async () => {

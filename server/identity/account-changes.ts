@@ -3,7 +3,7 @@ import { changeAlone } from '../database/change-alone'
 import type { Database, Queries } from '../database/database'
 
 /** In one order: two that lock the same people never wait for each other. */
-const lockAccounts = (db: Queries, userIds: readonly string[]) =>
+export const lockAccounts = (db: Queries, userIds: readonly string[]) =>
   db
     .selectFrom('users')
     .select('id')

@@ -4,6 +4,7 @@ import { deepEqual } from '@/core/values/deep-equal'
 import { isPlainObject } from '@/core/values/records'
 import type { Queries } from '../database/database'
 import { toJson } from '../database/json'
+import { lockDocuments } from '../documents/changes'
 import { deleteForGood } from '../documents/delete-for-good'
 import { recordAccountEvent } from '../documents/events'
 import { isPicture } from '../files/file-types'
@@ -16,11 +17,12 @@ import { receiveUpload } from '../http/uploads'
 import { tellProcesses } from '../hub/notices'
 import { changeAccount } from './account-changes'
 import { EMAIL_TAKEN, hasEmail, isEmail } from './accounts'
+import { isAnonymousAccount } from './anonymous-accounts'
 import { avatarFileId, PICTURES_OF_PEOPLE } from './avatars'
 import { claimAccount } from './claim-account'
 import { forgetLinks, mailConfirmation } from './email-confirmation'
 import { readClaims } from './provider'
-import { hashSecret, newSecret } from './secrets'
+import { newSecret } from './secrets'
 
 const MAX_AVATAR = 5 * 2 ** 20
 const MAX_SETTINGS = 256 * 2 ** 10
@@ -158,6 +160,15 @@ async function leaveOrganizations(db: Queries, userId: string): Promise<void> {
 async function deleteAccount({ db, caller }: AccountCall): Promise<void> {
   await db.transaction().execute(async (transaction) => {
     await leaveOrganizations(transaction, caller.id)
+    const all = await transaction
+      .selectFrom('document_users')
+      .select('document_id')
+      .where('user_id', '=', caller.id)
+      .execute()
+    await lockDocuments(
+      transaction,
+      all.map(({ document_id }) => document_id),
+    )
     const own = await transaction.selectFrom('documents').select('id').where('owner_id', '=', caller.id).execute()
     await deleteForGood(
       transaction,
@@ -172,18 +183,16 @@ async function deleteAccount({ db, caller }: AccountCall): Promise<void> {
 
 export const accountRoutes: Routes = {
   'POST /identity/api/v1/token/anonymous': forEverybody(async (call) => {
-    const { userId, secret } = await readBody<{ userId: string; secret: string }>(call, isSecret)
-    const user = await call.db.selectFrom('users').select('secret').where('id', '=', userId).executeTakeFirst()
-    if (!user?.secret) throw notFound()
+    const account = await readBody<{ userId: string; secret: string }>(call, isSecret)
+    const { userId } = account
     const attempt = `${userId} ${call.address}`
     wrongSecrets.take(attempt)
-    if (!user.secret.equals(hashSecret(secret))) throw notFound()
+    if (!(await isAnonymousAccount(call.db, call.settings, account))) throw notFound()
     wrongSecrets.forget(attempt)
     return { accessToken: await call.tokens.signAnonymous(userId), refreshToken: '' }
   }),
   'POST /api/v1/users/me/claim-anonymous': forNamed(async (call) => {
-    const { userId, secret } = await readBody<{ userId: string; secret: string }>(call, isSecret)
-    await claimAccount(call.db, userId, hashSecret(secret), call.caller.id)
+    await claimAccount(call, await readBody(call, isSecret))
   }),
 
   'GET /identity/userinfo': forNamed(async ({ db, caller }) => ({

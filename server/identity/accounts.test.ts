@@ -109,6 +109,15 @@ it('signs out whoever chose to, also on a phone, and asks whoever comes by a for
   expect(await cleo('GET', '/api/v1/documents')).toMatchObject({ status: 401 })
 })
 
+it('signs in the next person where the last one could only leave without a connection', async () => {
+  const ina = await server.register('ina')
+  await server.register('jon')
+  const next = await signIn(server.url, server.settings.clientId, 'jon@test.example', false, ina.tokens)
+  const jon = server.callerWith(next.access_token)
+  expect((await jon('GET', '/identity/userinfo')).body.email).toBe('jon@test.example')
+  expect((await ina('GET', '/api/v1/documents')).status).toBe(401)
+})
+
 it('counts wrong passwords for each address, also behind a proxy', async () => {
   const guess = (from: string) => signInFrom(from, 'a wrong one')
   const signInFrom = (from: string, password?: string) =>

@@ -5,7 +5,7 @@ import type { Database, Queries } from '../database/database'
 import { cleanText } from '../database/json'
 import { ApiFailure } from '../http/failures'
 import { createLimit } from '../http/limits'
-import { hashPassword, hashSecret, isPassword, newSecret } from './secrets'
+import { hashPassword, isPassword } from './secrets'
 
 interface NewAccount {
   readonly email: string
@@ -71,26 +71,4 @@ export function failureText(failure: unknown): string | undefined {
   if (!(failure instanceof ApiFailure)) throw failure
   if (failure.status === 429) return 'Too many attempts. Please wait a quarter of an hour.'
   return failure.error.errorMessage
-}
-
-/** For somebody who came by a link. The secret is told once. */
-export async function createAnonymous(db: Queries): Promise<{ userId: string; secret: string }> {
-  const [userId, secret] = [newId(), newSecret()]
-  await db
-    .insertInto('users')
-    .values({ id: userId, email: null, password: null, secret: hashSecret(secret) })
-    .execute()
-  return { userId, secret }
-}
-
-/** A new secret for an anonymous account; the old one no longer opens it. */
-export async function giveSecret(db: Queries, userId: string): Promise<string> {
-  const secret = newSecret()
-  await db
-    .updateTable('users')
-    .set({ secret: hashSecret(secret) })
-    .where('id', '=', userId)
-    .where('email', 'is', null)
-    .execute()
-  return secret
 }

@@ -1,32 +1,48 @@
 import { sql } from 'kysely'
 import { share } from '../access/people-routes'
-import type { Database } from '../database/database'
-import { documentEvent, raiseVersion } from '../documents/changes'
+import { changeAlone } from '../database/change-alone'
+import type { Queries } from '../database/database'
+import { documentEvent, lockDocuments, raiseVersion } from '../documents/changes'
 import { recordDocumentEvents } from '../documents/events'
+import type { AccountCall } from '../http/call'
 import { notFound } from '../http/failures'
+import { lockAccounts } from './account-changes'
+import { isAnonymousAccount } from './anonymous-accounts'
+import { hashSecret } from './secrets'
+
+/** So long, the call may be sent again after its answer was lost. */
+const REMEMBERED = 30 * 24 * 3_600_000
+
+const readShared = (db: Queries, userId: string) =>
+  db.selectFrom('document_users').select(['document_id', 'role']).where('user_id', '=', userId).execute()
 
 /** What somebody did before they signed in becomes theirs. */
 export async function claimAccount(
-  db: Database,
-  anonymousId: string,
-  secretHash: Buffer,
-  userId: string,
+  { db, settings, caller: { id: userId } }: AccountCall,
+  anonymous: { readonly userId: string; readonly secret: string },
 ): Promise<void> {
-  await db.transaction().execute(async (transaction) => {
-    const account = await transaction
-      .selectFrom('users')
-      .select(['id', 'secret'])
-      .where('id', '=', anonymousId)
-      .forUpdate()
-      .executeTakeFirst()
-    if (!account?.secret?.equals(secretHash)) throw notFound()
-    const shared = await transaction
-      .selectFrom('document_users')
-      .select(['document_id', 'role'])
-      .where('user_id', '=', anonymousId)
-      .orderBy('document_id')
-      .execute()
-    for (const { document_id: documentId, role } of shared) {
+  const { userId: anonymousId, secret } = anonymous
+  const claim = { token_hash: hashSecret(secret), kind: 'claim', user_id: userId } as const
+  await changeAlone(db, `@${userId}`, async (transaction) => {
+    const known = await readShared(transaction, anonymousId)
+    await lockDocuments(
+      transaction,
+      known.map(({ document_id }) => document_id),
+    )
+    await lockAccounts(transaction, [anonymousId, userId])
+    if (!(await isAnonymousAccount(transaction, settings, anonymous))) {
+      const { token_hash, kind } = claim
+      const isDone = await transaction
+        .selectFrom('tickets')
+        .select('kind')
+        .where('token_hash', '=', token_hash)
+        .where('kind', '=', kind)
+        .where('user_id', '=', userId)
+        .executeTakeFirst()
+      if (isDone) return
+      throw notFound()
+    }
+    for (const { document_id: documentId, role } of await readShared(transaction, anonymousId)) {
       await share(transaction, documentId, userId, role)
       await sql`update markups set revision = revision + 1,
           author_id = ${userId}, private_to = case when private_to is null then null else ${userId} end
@@ -42,5 +58,9 @@ export async function claimAccount(
     await sql`update file_uses set user_id = ${userId} where user_id = ${anonymousId}`.execute(transaction)
     await sql`update file_uses set waits_for = ${userId} where waits_for = ${anonymousId}`.execute(transaction)
     await transaction.deleteFrom('users').where('id', '=', anonymousId).execute()
+    await transaction
+      .insertInto('tickets')
+      .values({ ...claim, expires: new Date(Date.now() + REMEMBERED) })
+      .execute()
   })
 }

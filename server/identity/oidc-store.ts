@@ -79,7 +79,8 @@ export const createOidcStore = (db: Database, { seal, open }: Seal) =>
     }
 
     async revokeByGrantId(grantId: string): Promise<void> {
-      await db.deleteFrom('oidc').where('grant_id', '=', grantId).execute()
+      // Somebody else may be signing in, where the last person was signed in until now.
+      await db.deleteFrom('oidc').where('grant_id', '=', grantId).where('model', '!=', 'Interaction').execute()
       await tellProcesses(db, { kind: 'signedOut', sessionId: grantId })
     }
   }

@@ -34,7 +34,16 @@ export async function startStandInDrive() {
     file: { rev: '1', modified: new Date(0).toISOString(), content: ONE_PAGE, owner: undefined as string | undefined },
     tokens: 0,
     isRevoked: false,
+    /** Something on the way answers in its place. */
+    isShadowed: false,
+    /** What happens right after somebody has looked at the file, or while a token is renewed */
+    meanwhile: {} as { looking?: () => unknown; renewing?: () => unknown },
     isReadOnly: false,
+  }
+  const happen = async (when: keyof typeof state.meanwhile) => {
+    const { [when]: act, ...others } = state.meanwhile
+    state.meanwhile = others
+    await act?.()
   }
   const server = createServer(async (request, response) => {
     const chunks: Buffer[] = []
@@ -51,7 +60,9 @@ export async function startStandInDrive() {
     }
     if (pathname === '/picker.js') return response.writeHead(200, { 'Content-Type': 'text/javascript' }).end(PICKER)
     if (pathname === '/token') {
+      if (state.isShadowed) return send('<h1>Sign in to this network</h1>', 403)
       const form = new URLSearchParams(body)
+      if (form.get('grant_type') === 'refresh_token') await happen('renewing')
       if (form.get('code') === 'wrong' || state.isRevoked) return answer({ error: 'invalid_grant' }, 400)
       state.tokens++
       return answer({
@@ -75,7 +86,8 @@ export async function startStandInDrive() {
     if (pathname === '/users/get_current_account')
       return answer({ account_id: `dbid:${account}`, email: `${name}@Drive.example`, name: { display_name: name } })
     if (file.owner && file.owner !== account) return answer({ error_summary: 'path/not_found/..' }, 409)
-    if (pathname === '/files/get_metadata')
+    if (pathname === '/files/get_metadata') {
+      await happen('looking')
       return answer({
         name: 'Plan.pdf',
         size: file.content.length,
@@ -83,8 +95,11 @@ export async function startStandInDrive() {
         server_modified: file.modified,
         sharing_info: { read_only: state.isReadOnly },
       })
+    }
     if (pathname === '/files/download') return send(file.content)
     if (state.isReadOnly) return answer({}, 403)
+    const { mode } = JSON.parse(String(request.headers['dropbox-api-arg'] ?? '{}'))
+    if (mode?.update && mode.update !== file.rev) return answer({ error_summary: 'path/conflict/file/..' }, 409)
     state.file = { ...file, rev: `${Number(file.rev) + 1}`, modified: new Date().toISOString(), content: body }
     return answer({ rev: state.file.rev, server_modified: state.file.modified })
   })

@@ -30,15 +30,22 @@ interface Tokens {
   readonly signOut: () => Promise<void>
 }
 
+interface SignInOptions {
+  readonly from?: string
+  readonly password?: string | undefined
+  /** Of a browser where somebody else is signed in */
+  readonly cookie?: string
+}
+
 /** Goes through signing in as a browser does. */
 export async function signIn(
   url: string,
   clientId: string,
   email: string,
   isNew = true,
-  { from, password = TEST_PASSWORD }: { readonly from?: string; readonly password?: string | undefined } = {},
+  { from, password = TEST_PASSWORD, cookie: former }: SignInOptions = {},
 ): Promise<Tokens> {
-  const cookies = new Map<string, string>()
+  const cookies = new Map(former?.split('; ').map((line) => line.split(/=(.*)/) as [string, string]))
   const visit = async (address: string, init: RequestInit = {}) => {
     const cookie = [...cookies].map(([name, value]) => `${name}=${value}`).join('; ')
     const response = await fetch(new URL(address, url), {
@@ -55,8 +62,18 @@ export async function signIn(
   }
   const follow = async (response: Response): Promise<string> => {
     const next = response.headers.get('location') ?? ''
+    const page = next ? '' : await response.text()
+    const [, action] = /<form method="post" action="([^"]+)"/.exec(page) ?? []
+    // A page that sends its form by itself
+    if (action) {
+      const fields = [...page.matchAll(/name="(\w+)" value="([^"]*)"/g)].map(([, name = '', value = '']) => [
+        name,
+        value,
+      ])
+      return follow(await visit(action, { method: 'POST', body: new URLSearchParams(fields) }))
+    }
     if (next.includes('/signin/callback') || next.includes('/identity/sign-in/')) return next
-    if (!next) throw new Error(`${response.status} ${await response.text()}`)
+    if (!next) throw new Error(`${response.status} ${page}`)
     return follow(await visit(next))
   }
   const verifier = randomBytes(32).toString('base64url')
@@ -69,6 +86,7 @@ export async function signIn(
     code_challenge: createHash('sha256').update(verifier).digest('base64url'),
     code_challenge_method: 'S256',
     state: 'given',
+    ...(former && { prompt: 'login' }),
   })
   const form = await follow(await visit(`/identity/authorize?${question}`))
   const [, firstName = ''] = /^(\w+)/.exec(email) ?? []
