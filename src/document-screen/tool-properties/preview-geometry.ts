@@ -2,6 +2,7 @@ import { getCalloutLineWidth } from '@/annotations/appearance'
 import { inkStrokeOutline } from '@/annotations/geometry/ink-outline'
 import { METRIC_IDENTITY } from '@/annotations/measurement/scales'
 import type { AnnotationRecord } from '@/annotations/records'
+import { TEXT_LAYOUT_OPTIONS } from '@/annotations/text-layout'
 import type { ToolDefinition } from '@/annotations/tool-catalogue'
 import { type AnnotationType, isAnnotationType } from '@/annotations/vocabulary'
 import { strokeAsFill } from '@/canvas/interaction/new-annotations'
@@ -9,6 +10,7 @@ import { inkStrokeShape } from '@/canvas/tools/ink/pen-shape'
 import { composeMatrices, type Matrix2D, scaleMatrix, translationMatrix } from '@/core/geometry/matrices'
 import { type PathCommand, parseSvgPath } from '@/core/geometry/path-commands'
 import { polygonsToPath } from '@/core/geometry/polygons'
+import type { EdgeRect } from '@/core/geometry/rectangles'
 import { clamp, logMapRange, mapRange } from '@/core/values/numbers'
 import { type PenSample, SAMPLE_INK_STROKE } from './sample-stroke'
 
@@ -72,6 +74,12 @@ const RECTANGLE = drawn('M15,75 L85,75 L85,25 L15,25 Z')
 const DIAGONAL = drawn('M20,80 L80,20')
 const diagonal: SampleShape = () => DIAGONAL
 
+/** Around a line of text in the middle, so that its border is seen on all sides */
+function boxOfLine(fontSize: number): EdgeRect {
+  const height = TEXT_LAYOUT_OPTIONS.getLineHeight(fontSize)
+  return { left: -50, right: 150, top: CENTRE.y - height / 2, bottom: CENTRE.y + height / 2 }
+}
+
 const SHAPES: Readonly<Record<AnnotationType, SampleShape>> = {
   rectangle: (_width, { borderStyle }) => (borderStyle ? CLOUD : RECTANGLE),
   line: () => drawn('M0,50 L100,50'),
@@ -93,11 +101,10 @@ const SHAPES: Readonly<Record<AnnotationType, SampleShape>> = {
   cloud: () => CLOUD,
   ink,
   text: (width, { tertiaryColor, tertiaryOpacity, tertiarySize }) => ({
-    bounds: { top: 0, left: -50, right: 150, bottom: 100 },
+    bounds: boxOfLine(6 + 18 * width),
     horizontalAlignment: 'Center',
     strokeWidth: 6 + 18 * width,
     content: 'Sample Text',
-    matrix: translationMatrix(0, -46 + 9 * width),
     geometry: [],
     version: 3,
     ...(tertiaryColor !== undefined && { tertiaryColor }),

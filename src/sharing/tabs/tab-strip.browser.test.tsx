@@ -5,7 +5,7 @@ import { getHistory, HistoryRouter, pushLocation } from '@/core/navigation/brows
 import { matchPathParams } from '@/core/navigation/routes'
 import { addDocuments } from '@/documents/store/documents-slice'
 import { setTabs } from '@/documents/store/tabs'
-import { mount } from '@/ui/kit/mount'
+import { find, mount } from '@/ui/kit/mount'
 import { realInput } from '@/ui/kit/real-input'
 import { Tabs } from './tab-strip'
 
@@ -69,4 +69,15 @@ test('a finger that rests on a tab opens its menu, and no document', async () =>
   await realInput.touch('end')
   await expect.element(page.getByRole('menuitem', { name: 'Close tab' })).toBeVisible()
   expect(shownDocument()).toBe('a')
+})
+
+test('the tab on the screen stays in view when what stands beside the strip leaves it less room', async () => {
+  await tab('c').click()
+  await expect.poll(shownDocument).toBe('c')
+  const strip = find('[data-tabs]')
+  for (const width of [600, 300]) {
+    strip.style.width = `${width}px`
+    const rightOf = (element: Element) => element.getBoundingClientRect().right
+    await expect.poll(() => rightOf(tab('c').element()) <= rightOf(strip)).toBe(true)
+  }
 })

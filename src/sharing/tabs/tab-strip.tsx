@@ -19,8 +19,7 @@ import { closeTab, TAB_KEYS, TabMenuItems } from './tab-commands'
 const MARGIN = 25
 const SCROLL_STEP = 200
 
-function revealIn(strip: Element | null, tab: Element): void {
-  if (!strip) return
+function revealIn(strip: Element, tab: Element): void {
   const [view, own] = [strip.getBoundingClientRect(), tab.getBoundingClientRect()]
   const before = own.left - view.left - MARGIN
   const after = own.right - view.right + MARGIN
@@ -59,7 +58,13 @@ interface TabProps extends OpenTab {
 function Tab({ tab, document, isActive, isStop, onClose, ...rest }: TabProps) {
   const element = useRef<HTMLDivElement>(null)
   useEffect(() => {
-    if (isActive && element.current) revealIn(element.current.closest('[data-tabs]'), element.current)
+    const tab = element.current
+    const strip = tab?.closest('[data-tabs]')
+    if (!isActive || !tab || !strip) return
+    // It is told at once, and again when the people beside the strip have come and left it less room.
+    const size = new ResizeObserver(() => revealIn(strip, tab))
+    size.observe(strip)
+    return () => size.disconnect()
   }, [isActive])
   const { onMenu, onPointerEnter } = rest
   return (

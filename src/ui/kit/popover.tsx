@@ -47,6 +47,7 @@ function PopoverContent({
   container,
   className,
   onEscapeKeyDown,
+  onCloseAutoFocus,
   ref,
   ...rest
 }: PopoverContentProps) {
@@ -61,6 +62,11 @@ function PopoverContent({
           sideOffset={sideOffset}
           collisionPadding={8}
           onEscapeKeyDown={leaveEscapeToEditors(onEscapeKeyDown)}
+          onCloseAutoFocus={(event) => {
+            onCloseAutoFocus?.(event)
+            // A dialog that was opened from it has the keys by now.
+            if (document.activeElement !== document.body) event.preventDefault()
+          }}
           className={cx(
             'z-[1000] overflow-auto max-h-(--radix-popover-content-available-height)',
             'max-w-(--radix-popover-content-available-width)',

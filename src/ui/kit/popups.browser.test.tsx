@@ -138,6 +138,37 @@ test('a dialog that a menu opened gives the focus back to the menu’s button', 
   expect(document.activeElement?.textContent).toBe('More')
 })
 
+function Invitations() {
+  const [shown, setShown] = useState<'popover' | 'dialog'>()
+  return (
+    <>
+      <Popover.Root open={shown === 'popover'} onOpenChange={(isOpen) => isOpen && setShown('popover')}>
+        <Popover.Trigger>Members</Popover.Trigger>
+        <Popover.Content>
+          <Button onClick={() => setShown('dialog')}>Invite</Button>
+        </Popover.Content>
+      </Popover.Root>
+      <Dialog.Root open={shown === 'dialog'}>
+        <Dialog.Content aria-describedby={undefined}>
+          <Dialog.Title>Invitations</Dialog.Title>
+          <Input autoFocus aria-label="Email" />
+        </Dialog.Content>
+      </Dialog.Root>
+    </>
+  )
+}
+
+test('a dialog that a popover opened as it closed has the keys', async () => {
+  mount(<Invitations />)
+  await press('Members')
+  await press('Invite')
+  await expect.element(page.getByText('Invite', { exact: true })).not.toBeInTheDocument()
+  // The popover gives the focus back in a task of its own.
+  await new Promise((resolve) => setTimeout(resolve))
+  await userEvent.keyboard('ada')
+  await expect.element(page.getByLabelText('Email')).toHaveValue('ada')
+})
+
 test('one Escape closes a popover in which a tooltip is shown', async () => {
   mount(
     <Popover.Root defaultOpen>
