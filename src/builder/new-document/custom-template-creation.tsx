@@ -13,7 +13,7 @@ import { QlIcon } from '@/ui/icons/ql-icon'
 import { IconButton } from '@/ui/kit/button/icon-button'
 import { Switch } from '@/ui/kit/checkbox-switch'
 import { FormRoot } from '@/ui/kit/form/fields'
-import { Input } from '@/ui/kit/input/input'
+import { Input, UncontrolledWhenFocusedInput } from '@/ui/kit/input/input'
 import { translate } from '@/ui/messages/lookup'
 import { messageCritical, messageError } from '@/ui/toasts/toasts-slice'
 import { MainButton } from '../main-button'
@@ -63,7 +63,7 @@ function TemplateForm({ source, pageCount, pageIndex, onPage, onCreate }: Templa
           />
         </Field>
         <Field label="Create from page">
-          <Input
+          <UncontrolledWhenFocusedInput
             {...WIDE_INPUT}
             type="number"
             aria-label="Create from page"

@@ -5,8 +5,8 @@ import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'
 import { Checkbox } from '@/ui/kit/checkbox-switch'
-import { Input } from '@/ui/kit/input/input'
-import { useTypedText } from '@/ui/kit/input/typed-text'
+import { UncontrolledWhenFocusedInput } from '@/ui/kit/input/input'
+import { leaveByKey } from '@/ui/kit/input/typed-text'
 import { changeBuilderView, selectBuilderView } from '../../kept-view'
 import { useBuilder } from '../builder-state'
 
@@ -33,7 +33,6 @@ export function SplitControl() {
     if (!isOn) return splitEvery(count)
     setSplits.clear()
   }
-  const { typed, type, leaving } = useTypedText((text) => splitEvery(Number(text)))
   const step = (label: string, icon: keyof typeof ICON_DEFINITIONS, next: number) => (
     <Button
       size={null}
@@ -60,16 +59,13 @@ export function SplitControl() {
       </label>
       <span className="flex h-control items-stretch overflow-hidden rounded-md border border-fore-400 text-fore-100">
         {step('Fewer pages', 'minus', count - 1)}
-        <Input
+        <UncontrolledWhenFocusedInput
           size={null}
           inputMode="numeric"
           aria-label="Pages in each part"
-          value={typed ?? `${count}`}
-          onValueChange={(text) => {
-            type(text)
-            if (Number(text) > 0) splitEvery(Number(text))
-          }}
-          {...leaving}
+          value={count}
+          onValueChange={(text) => Number(text) > 0 && splitEvery(Number(text))}
+          onKeyDown={leaveByKey(() => {})}
           className="w-8 border-0 text-center text-xs tabular-nums"
         />
         {step('More pages', 'plus', count + 1)}

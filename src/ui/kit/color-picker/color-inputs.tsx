@@ -66,9 +66,14 @@ export function ColorAlphaInput(props: TextProps) {
       aria-label="Opacity in percent"
       shown={`${percent}%`}
       initial={percent}
-      clean={(text) => text.replace(/\D/g, '').slice(0, 3)}
+      clean={(text) =>
+        text
+          .replace(',', '.')
+          .replace(/[^\d.]/g, '')
+          .slice(0, 5)
+      }
       commit={(text) => {
-        if (text) setAlpha(Math.min(100, Number(text)) / 100)
+        if (text && Number(text) >= 0) setAlpha(Math.min(100, Number(text)) / 100)
       }}
       {...props}
     />
