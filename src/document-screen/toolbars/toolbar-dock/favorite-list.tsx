@@ -38,6 +38,7 @@ export function FavoriteList({
 }: FavoriteListProps) {
   const scroller = useRef<HTMLDivElement>(null)
   const tools = favoriteToolbarsStore.useSelector((state) => state.tools)
+  const isDraggedOver = draggedId !== null || typeof gapIndex === 'number'
   return (
     <ScrollArea.Navigable
       ref={scroller}
@@ -50,7 +51,7 @@ export function FavoriteList({
         {...handlers}
         scroller={scroller}
         // Nobody asks what the tools are over which another one is dragged.
-        className={cx('flex', !isHorizontal && 'flex-col', draggedId && 'pointer-events-none')}
+        className={cx('flex', !isHorizontal && 'flex-col', isDraggedOver && 'pointer-events-none')}
       >
         {order.map((toolId, index) => {
           const tool = tools[toolId]

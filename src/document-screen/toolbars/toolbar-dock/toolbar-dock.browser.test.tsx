@@ -90,6 +90,8 @@ test('folds with the properties that are open beside it', async () => {
 test('the tool in hand is dragged to another place, or into the trash', async () => {
   await userEvent.click(button('my cloud'))
   await drag(button('my cloud'), middleOf(button('my ink')))
+  // The pointer is on no tool, so none of them tells its name.
+  expect(document.elementFromPoint(...middleOf(button('my ink')))?.closest('[data-favorite-tool]')).toBeNull()
   await vi.waitFor(() =>
     expect(button('my ink').getBoundingClientRect().y).toBeGreaterThan(middleOf(button('my cloud'))[1]),
   )
