@@ -3,7 +3,6 @@ import { getCurrentUser } from '@/core/user/current-user'
 import { type PageKey, pageKeyOf } from '@/core/values/document-keys'
 import { newUuid } from '@/core/values/ids'
 import { getAnnotation } from '@/documents/annotations/collection'
-import { canvasHistoryBookRedoClear, canvasHistoryBookUndoClear } from '@/documents/annotations/history'
 import type { DocumentHandle } from '@/documents/opening/document-handle'
 import { type BookmarkApiRecord, bookmarkFromApi } from '@/documents/operations/bookmark-requests'
 import { refreshUploadedDocumentAction } from '@/documents/operations/document-edits'
@@ -50,7 +49,6 @@ interface DocumentPayload {
   readonly documentId: string
   readonly actionUser?: string
   readonly actionUsers?: readonly string[]
-  readonly role?: string
   readonly version?: number
   readonly lastModified?: string
   readonly uniqueId?: string
@@ -93,13 +91,8 @@ const DOCUMENT_NOTIFICATION_HANDLERS: Readonly<Record<string, DocumentHandler>> 
     dispatch(emitDocumentDeleted({ documentId }))
     purgeDocuments([documentId])
   },
-  RoleChanged({ documentId, actionUsers, role }) {
+  RoleChanged({ documentId }) {
     sendAgainTo(documentId)
-    // What a reader can't do, they can't take back either.
-    if (role === 'Reader' && actionUsers?.includes(currentUserId())) {
-      canvasHistoryBookRedoClear({ documentId })
-      canvasHistoryBookUndoClear({ documentId })
-    }
     return fetchAgain(documentId)
   },
   ShareRemoved: ({ documentId, actionUsers }) =>

@@ -4,6 +4,7 @@ import { createLegacyRootState, intentRegistry, intents } from '@/core/store/int
 import { getRules } from '@/core/store/state-rules'
 import { setWholeState, store } from '@/core/store/store'
 import { makePageKey, withBookDocumentId } from '@/core/values/document-keys'
+import { setDocument } from '../store/documents-slice'
 import { setDocumentPages } from '../store/pages-slice'
 import {
   type AnnotationChange,
@@ -93,8 +94,6 @@ it('keeps the newest steps', async () => {
   for (let i = 0; i <= MAX_HISTORY_LENGTH; i++) await edit(`${i}`)
   const { undo } = getDocumentHistory(getState(), documentKey)
   expect([undo?.length, idOf(undo?.[0]?.changes[0] ?? {})]).toEqual([MAX_HISTORY_LENGTH, '-1'])
-  dispatch('canvasHistoryBookUndoClear', documentKey)
-  expect(can()).toEqual([false, false])
 })
 
 it('keeps a step that could not be replayed, and removes one whose ids were rewritten meanwhile', async () => {
@@ -107,6 +106,16 @@ it('keeps a step that could not be replayed, and removes one whose ids were rewr
   handler.mockResolvedValueOnce({ changes: [change('a')], result: 'done', update } as never)
   await canvasHistoryBookUndo(documentKey)
   expect(can()).toEqual([false, true])
+})
+
+it('takes nothing back as long as the user may only read', async () => {
+  await edit('a')
+  setDocument({ id: 'doc', title: 'Plan', role: 'reader' })
+  await canvasHistoryBookUndo(documentKey)
+  expect([applied, can()]).toEqual([['a'], [false, false]])
+  setDocument({ id: 'doc', title: 'Plan', role: 'collaborator' })
+  await canvasHistoryBookUndo(documentKey)
+  expect(applied).toEqual(['a', '-a'])
 })
 
 it('undoes the newest step of all documents that a combined view shows', async () => {

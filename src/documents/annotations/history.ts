@@ -2,12 +2,14 @@ import { trackEvent } from '@/account/usage-events'
 import { type AnnotationRecord, isOnlyInFile } from '@/annotations/records'
 import { serialQueue } from '@/core/async/calls'
 import { Listeners } from '@/core/messaging/listeners'
+import { createTabChannel } from '@/core/messaging/tab-channel'
 import { dispatch, getState } from '@/core/store/access'
 import { intentRegistry } from '@/core/store/intents'
 import type { RootState } from '@/core/store/root-state'
 import { setAtPath, updateAtPath } from '@/core/store/state-paths'
 import { type DocumentKey, isMultiBookDocumentKey, type PageKey } from '@/core/values/document-keys'
 import { newId } from '@/core/values/ids'
+import { getDocumentById } from '../store/documents-slice'
 import { changeLayer, removeLayer } from '../store/layers'
 import { deletePages, getDocumentPageIds, getPageById } from '../store/pages-slice'
 import { documentPath, getPageAnnotationMap, removeAtPath } from './collection'
@@ -81,7 +83,6 @@ declare module '@/core/store/root-state' {
     canvasHistoryBookRedoUpdate: (documentKey: DocumentKey, update: HistoryUpdate) => HistoryStack
     canvasHistoryBookUndoAdd: (documentKey: DocumentKey, entry: HistoryEntry) => void
     canvasHistoryBookRedoAdd: (documentKey: DocumentKey, entry: HistoryEntry) => void
-    canvasHistoryBookUndoClear: (documentKey: DocumentKey) => void
     canvasHistoryBookRedoClear: (documentKey: DocumentKey) => void
   }
   interface CentralActions {
@@ -141,12 +142,15 @@ export function withHistory<N extends string, R>({
   ]
 }
 
-/** The documents whose steps a key reaches: its own or, for a combined view, those of its pages. */
+/**
+ * The documents whose steps a key reaches: its own or, for a combined view, those of its pages. What a reader can't do,
+ * they can't take back either.
+ */
 function documentsOf(state: RootState, documentKey: DocumentKey): readonly DocumentKey[] {
-  if (!isMultiBookDocumentKey(documentKey)) return [documentKey]
-  return getDocumentPageIds(documentKey)(state)
-    .map((pageId) => getPageById(pageId)(state)?.documentKey)
-    .filter((key) => key !== undefined)
+  const keys = isMultiBookDocumentKey(documentKey)
+    ? getDocumentPageIds(documentKey)(state).map((pageId) => getPageById(pageId)(state)?.documentKey)
+    : [documentKey]
+  return keys.filter((key) => key !== undefined && getDocumentById(key.documentId)(state)?.role !== 'reader')
 }
 
 function newestEntry(state: RootState, name: StackName, documentKey: DocumentKey): HistoryEntry | undefined {
@@ -168,6 +172,14 @@ function isStillPossible({ before }: AnnotationChange): boolean {
 /** Hear which step was just undone or redone in this window. */
 export const historySteps = new Listeners<[HistoryEntry]>()
 
+interface TakenStep {
+  readonly documentId: string
+  readonly entryId: string
+}
+
+/** A window begins with the steps that the others had saved by then, and each step can be taken back once. */
+const otherWindows = typeof document === 'object' ? createTabChannel<{ taken: TakenStep }>('historySteps') : undefined
+
 // A second undo waits for the first: the entry leaves its stack only when it has been replayed.
 const inTurn = serialQueue()
 
@@ -180,6 +192,8 @@ const replay = (name: StackName, action: 'canvasHistoryBookUndo' | 'canvasHistor
     }
     if (!entry) return
     trackEvent(event)
+    const { documentId } = entry.documentKey
+    if (entry.entryId) otherWindows?.emit('taken', { documentId, entryId: entry.entryId })
     // The step may come from an earlier session: its operation is known by name alone.
     const operation = intentRegistry.map(entry.action as 'canvasHistoryBookUndo') as unknown as HistoryOperation
     await operation(entry.documentKey, { ...entry, changes: entry.changes.filter(isStillPossible) })
@@ -210,10 +224,7 @@ const replaceIn =
   (state: RootState, documentKey: DocumentKey, entries: HistoryStack): RootState =>
     setStack(state, name, documentKey, entries)
 
-const clear =
-  (name: StackName) =>
-  (state: RootState, documentKey: DocumentKey): RootState =>
-    setStack(state, name, documentKey, null)
+const clearRedo = (state: RootState, documentKey: DocumentKey): RootState => setStack(state, 'redo', documentKey, null)
 
 const updateWith =
   (name: StackName, action: 'canvasHistoryBookUndoUpdate' | 'canvasHistoryBookRedoUpdate') =>
@@ -247,8 +258,17 @@ const canvasHistoryBookRedoUpdate = pair(
 )
 const canvasHistoryBookUndoAdd = pair('canvasHistoryBookUndoAdd', undefined, addTo('undo'))
 const canvasHistoryBookRedoAdd = pair('canvasHistoryBookRedoAdd', undefined, addTo('redo'))
-export const canvasHistoryBookUndoClear = pair('canvasHistoryBookUndoClear', undefined, clear('undo'))
-export const canvasHistoryBookRedoClear = pair('canvasHistoryBookRedoClear', undefined, clear('redo'))
+const canvasHistoryBookRedoClear = pair('canvasHistoryBookRedoClear', undefined, clearRedo)
+
+otherWindows?.on('taken', ({ value }) => {
+  if (!value) return
+  const withoutStep = (entries: HistoryStack) =>
+    entries.some(({ entryId }) => entryId === value.entryId)
+      ? entries.filter(({ entryId }) => entryId !== value.entryId)
+      : entries
+  canvasHistoryBookUndoUpdate(value, withoutStep)
+  canvasHistoryBookRedoUpdate(value, withoutStep)
+})
 
 const hasSteps = (name: StackName) => (documentKey: DocumentKey) => (state: RootState) =>
   documentsOf(state, documentKey).some((key) => getStack(state, name, key).length > 0)
