@@ -151,7 +151,7 @@ const Annotation = memo(function Annotation({ id, ...list }: AnnotationItemProps
   const { preview, ref } = useTransformPreview(id, annotation)
 
   if (!annotation || list.hidden || isAnnotationHidden(annotation, list)) return null
-  const isFocused = !list.isLayerFocusMode || layerIdOf(annotation) === list.activeLayerId
+  const isFocused = !list.isLayerFocusMode || layerIdOf(annotation, list.layers) === list.activeLayerId
   return (
     <g style={isFocused ? undefined : OUT_OF_FOCUS}>
       <g ref={ref}>

@@ -68,7 +68,8 @@ function createRowBuilder(documentKey: DocumentKey) {
         pageIndex: page.index,
         pageLabel: page.label,
         authorOf: (annotation: AnnotationRecord) => markupAuthor(annotation, { user, users }),
-        layerOf: (annotation: AnnotationRecord) => getLayer(documentId, layerIdOf(annotation))(state)?.label ?? '',
+        layerOf: (annotation: AnnotationRecord) =>
+          getLayer(documentId, layerIdOf(annotation, layers))(state)?.label ?? '',
       }
       const own = Object.values(stored ?? {})
       const others = found

@@ -11,7 +11,7 @@ import { type PageKey, pageKeyOf } from '@/core/values/document-keys'
 import { groupedBy } from '@/core/values/lists'
 import { moveAnnotationsToLayerAction } from '@/documents/operations/layer-operations'
 import { getDocumentUsers } from '@/documents/store/documents-slice'
-import { getLayer, layerIdOf } from '@/documents/store/layers'
+import { getLayer, getLayersOfDocument, layerIdOf } from '@/documents/store/layers'
 import { getPageById } from '@/documents/store/pages-slice'
 import { canEditAnnotation } from '@/documents/store/role-permissions'
 import { getDocumentRole } from '@/documents/worker/open-documents'
@@ -87,7 +87,10 @@ function MarkupLine({ markup }: { readonly markup: Markup }) {
   const { annotation, pageKey } = markup
   const { documentKey, annotations } = useSelectionData().data
   const canEdit = useEditRight()
-  const layer = useStoreSelector(getLayer(documentKey.documentId, layerIdOf(annotation)))
+  const { documentId } = documentKey
+  const layer = useStoreSelector((state) =>
+    getLayer(documentId, layerIdOf(annotation, getLayersOfDocument(documentId)(state)))(state),
+  )
   const created = Date.parse(annotation.created)
   const move = (layerId: string) =>
     void dispatch(moveAnnotationsToLayerAction(pageKey, withGroupMembers([annotation], annotations), layerId))

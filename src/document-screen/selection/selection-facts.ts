@@ -1,10 +1,10 @@
 import { useMemo } from 'react'
-import { useStoreSelector } from '@/core/store/access'
+import { getState, useStoreSelector } from '@/core/store/access'
 import { DAY } from '@/core/text/dates'
 import { getCurrentUser } from '@/core/user/current-user'
 import { uniqueValues } from '@/core/values/lists'
 import { getDocumentUsers } from '@/documents/store/documents-slice'
-import { getLayer, layerIdOf } from '@/documents/store/layers'
+import { getLayer, getLayersOfDocument, layerIdOf } from '@/documents/store/layers'
 import { getFunctionMessage } from '@/ui/messages/lookup'
 import { markupAuthor } from '../markup-list/markup-author'
 import { useSelectionData } from './selection-data'
@@ -27,10 +27,11 @@ export function useSelectionFacts() {
     const days = uniqueValues(times.map((time) => new Date(time).setHours(0, 0, 0, 0)))
     return days.map((day) => DAY.format(day))
   }, [annotations])
-  const layerIds = useMemo(() => uniqueValues(annotations.map(layerIdOf)), [annotations])
-  const layers = useStoreSelector((state) => {
-    const labels = layerIds.flatMap((id) => getLayer(documentId, id)(state)?.label ?? [])
+  const all = useStoreSelector(getLayersOfDocument(documentId))
+  const layers = useMemo(() => {
+    const layerIds = uniqueValues(annotations.map((annotation) => layerIdOf(annotation, all)))
+    const labels = layerIds.flatMap((id) => getLayer(documentId, id)(getState())?.label ?? [])
     return oneOr(labels, 'layers')
-  })
+  }, [annotations, all, documentId])
   return { authors: oneOr(authors, 'authors'), dates: oneOr(dates, 'dates'), layers }
 }

@@ -5,10 +5,10 @@ import { intentRegistry } from '@/core/store/intents'
 import { canUndo, canvasHistoryBookUndo, type HistoryEntry, withHistory } from './history'
 
 const documentKey = { documentId: 'doc' }
-const handler = async () => ({ changes: [], result: undefined })
-intentRegistry.pairs(withHistory({ name: 'nothing', handler }))
+const handler = async () => ({ changes: [], result: 'done' })
+intentRegistry.pairs(withHistory({ name: 'testEdit', handler }))
 const step = (entryId: string) =>
-  ({ documentKey, entryId, changes: [{}], createdAt: 1, action: 'nothingUndo' }) satisfies HistoryEntry
+  ({ documentKey, entryId, changes: [{}], createdAt: 1, action: 'testEditUndo' }) satisfies HistoryEntry
 
 test('a step that two windows have can be taken back in one of them', async () => {
   const otherWindow = createTabChannel<{ taken: object }>('historySteps')

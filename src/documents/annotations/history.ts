@@ -150,7 +150,7 @@ function documentsOf(state: RootState, documentKey: DocumentKey): readonly Docum
   const keys = isMultiBookDocumentKey(documentKey)
     ? getDocumentPageIds(documentKey)(state).map((pageId) => getPageById(pageId)(state)?.documentKey)
     : [documentKey]
-  return keys.filter((key) => key !== undefined && getDocumentById(key.documentId)(state)?.role !== 'reader')
+  return keys.flatMap((key) => (key && getDocumentById(key.documentId)(state)?.role !== 'reader' ? [key] : []))
 }
 
 function newestEntry(state: RootState, name: StackName, documentKey: DocumentKey): HistoryEntry | undefined {

@@ -54,12 +54,21 @@ export const isStaticLayerId = (id: string | null | undefined): id is keyof type
   id === STATIC_LAYERS.general.id || id === STATIC_LAYERS.personal.id
 export const isVisibleInExport = ({ visibleInExport = true }: LayerRecord): boolean => visibleInExport
 
-/** Markups without a layer lie on "General". */
-export const layerIdOf = ({ layerId }: Pick<AnnotationRecord, 'layerId'>): string => layerId || STATIC_LAYERS.general.id
+/**
+ * Markups without a layer lie on "General". Among these layers, so does what somebody has drawn on one that was deleted
+ * meanwhile: the others went there, too.
+ */
+export function layerIdOf({ layerId }: Pick<AnnotationRecord, 'layerId'>, layers?: LayerMap | null): string {
+  const isGone = layers && layerId && !isStaticLayerId(layerId) && (layers[layerId]?.isDeleted ?? true)
+  return (!isGone && layerId) || STATIC_LAYERS.general.id
+}
 
 /** Without a wanted layer, "General" is meant. */
-export const isOnLayer = (annotation: Pick<AnnotationRecord, 'layerId'>, wanted: string | null | undefined): boolean =>
-  layerIdOf(annotation) === (wanted || STATIC_LAYERS.general.id)
+export const isOnLayer = (
+  annotation: Pick<AnnotationRecord, 'layerId'>,
+  wanted: string | null | undefined,
+  layers?: LayerMap | null,
+): boolean => layerIdOf(annotation, layers) === (wanted || STATIC_LAYERS.general.id)
 
 /** The ids of all layers below a layer, each before its own children. */
 export function getLayerDescendants(layers: readonly LayerRecord[], id: string): string[] {

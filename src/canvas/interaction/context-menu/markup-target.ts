@@ -46,7 +46,7 @@ export function describeMarkups(onPage: AnnotationMap, options: MarkupTargetOpti
     hasGroups: options.editableIds.some((id) => onPage[id] && isGroupedAnnotation(onPage[id])),
     canGroup: canGroupAnnotations(options.editableIds, onPage),
     canStamp: markups.every(canJoinStamp),
-    isOnSeveralLayers: new Set(markups.map(layerIdOf)).size > 1,
+    isOnSeveralLayers: new Set(markups.map((markup) => layerIdOf(markup))).size > 1,
     isLocked: markups.length > 0 && markups.every(({ isLocked }) => isLocked),
     hasMany: unitsOf(markups).length > 1,
     hasMeasurements: measurements.length > 0,

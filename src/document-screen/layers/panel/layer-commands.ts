@@ -2,7 +2,7 @@ import type { ViewportInstance } from '@/canvas/viewport/viewport-instance'
 import { getState } from '@/core/store/access'
 import { type DocumentKey, pageKeyOf } from '@/core/values/document-keys'
 import { canvasPageSelectionSetFromAnnotations, getSelectableAnnotations } from '@/documents/annotations/selection'
-import { isOnLayer, type LayerRecord } from '@/documents/store/layers'
+import { getLayersOfDocument, isOnLayer, type LayerRecord } from '@/documents/store/layers'
 import { getPageAtIndex } from '@/documents/store/pages-slice'
 import { getHiddenLayerIds, toggleLayerVisibility } from '@/documents/store/viewer-state'
 import type { Command } from '@/ui/commands/command'
@@ -52,7 +52,8 @@ function selectAnnotations({ documentKey, layer, viewport }: LayerTarget): void 
   if (!page) return
   const pageKey = pageKeyOf(documentKey, page)
   const selectable = getSelectableAnnotations(pageKey, { hiddenLayerIds: null, isLayerFocusMode: false })
-  const onLayer = selectable.filter((markup) => isOnLayer(markup, layer.id))
+  const layers = getLayersOfDocument(documentId)(getState())
+  const onLayer = selectable.filter((markup) => isOnLayer(markup, layer.id, layers))
   canvasPageSelectionSetFromAnnotations(pageKey, onLayer)
 }
 

@@ -13,7 +13,7 @@ import {
   type Highlights,
   highlightsForAnnotations,
 } from '@/documents/annotations/selection'
-import { layerIdOf } from '@/documents/store/layers'
+import { getLayersOfDocument, layerIdOf } from '@/documents/store/layers'
 import { getDocumentPageIds, getPageById } from '@/documents/store/pages-slice'
 
 const HOVER_DEBOUNCE_MS = 30
@@ -47,16 +47,18 @@ export function useLayerHighlights(documentKey: DocumentKey, viewport: ViewportI
     const layerIds = new Set<string>()
     const ids = Object.keys(highlights ?? {})
     if (ids.length === 0 || highlights === own.current) return layerIds
+    const layers = getLayersOfDocument(documentKey.documentId)(getState())
     for (const markups of markupsInView(getState(), documentKey, viewport)) {
-      for (const id of ids) if (markups[id]) layerIds.add(layerIdOf(markups[id]))
+      for (const id of ids) if (markups[id]) layerIds.add(layerIdOf(markups[id], layers))
     }
     return layerIds
   }, [highlights, documentKey, viewport])
 
   const highlight = useStableCallback((layerId: string) => {
     const markups = markupsInView(getState(), documentKey, viewport).flatMap((onPage) => Object.values(onPage))
+    const layers = getLayersOfDocument(documentKey.documentId)(getState())
     own.current = highlightsForAnnotations(
-      markups.filter((markup) => layerIdOf(markup) === layerId),
+      markups.filter((markup) => layerIdOf(markup, layers) === layerId),
       HIGHLIGHT_HOVER,
     )
     canvasAnnotationsHighlightsSet(own.current)
