@@ -111,6 +111,8 @@ export function carryOut(situation: Situation, sender: Sender, { pageId, command
   const privateTo = owner ?? null
 
   if (commandType === 'AddAnnot') {
+    // Two may make the same of the same: the second one adds what is different.
+    if (stored && command.expectsRevision) return refuse('Stale', { stored: toStored(stored) })
     if (known) return stored && stored.authorId === userId ? done(command) : refuse('AnnotId-Conflict')
     if (!pages.has(pageId)) return refuse('NotFound')
     // Who moves others' markups from page to page adds them in their names.

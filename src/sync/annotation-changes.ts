@@ -41,9 +41,9 @@ export const deleteChange = (pageKey: PageKey, annotation: AnnotationRecord): An
   before: place(pageKey, annotation),
 })
 
-export const replaceChange = (pageKey: PageKey, { before, after }: RecordChange): AnnotationChange => ({
+export const replaceChange = (pageKey: PageKey, { before, after, newId: id }: RecordChange): AnnotationChange => ({
   ...(before && { before: place(pageKey, before) }),
-  ...(after && { after: place(pageKey, after) }),
+  ...(after && { after: { ...place(pageKey, after), newId: id } }),
 })
 
 export const moveChange = (from: PageKey, annotation: AnnotationRecord, to: PageKey): AnnotationChange => ({

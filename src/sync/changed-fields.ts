@@ -1,4 +1,4 @@
-import type { AnnotationRecord } from '@/annotations/records'
+import { type AnnotationRecord, hasSameFlags } from '@/annotations/records'
 import { autosizeTextAnnotation } from '@/annotations/text-box-fitting'
 import { getState } from '@/core/store/access'
 import { mergeTexts } from '@/core/text/merge-texts'
@@ -16,6 +16,12 @@ export const changedFields = (before: AnnotationRecord, after: AnnotationRecord)
   (Object.keys({ ...before, ...after }) as MarkupField[]).filter(
     (field) => !NOT_EDITED.has(field) && !deepEqual(before[field], after[field]),
   )
+
+type Edited = Partial<Pick<AnnotationRecord, 'created' | 'lastEdited' | 'isLocked' | 'isHidden'>>
+
+/** Whether both have the same last edit: each leaves its time, but for locking and hiding. */
+export const hasSameEdit = (a: Edited, b: Edited): boolean =>
+  (a.lastEdited ?? a.created) === (b.lastEdited ?? b.created) && hasSameFlags(a, b)
 
 /** The record with these fields as they are in the other one, and missing where they are missing there. */
 export function withFieldsOf(

@@ -105,11 +105,13 @@ function takeAnswers(answers: readonly CommandAnswer[]): void {
     const known = getAnnotation(state, pageKey, id)
     // The next comparison puts what the server has in the place of what could not be saved.
     if (error !== undefined) return { pageId: pageKey, id, revision: 0 }
-    if (revision !== undefined && isMadeHere(answer)) {
-      return known ? { pageId: pageKey, id, revision: Math.max(revision, known.revision) } : []
+    const isKnown = revision !== undefined && isMadeHere(answer)
+    const stands = Math.max(revision ?? 0, known?.revision ?? 0)
+    // What lies over others' changes isn't what the server has.
+    if (getPageAnnotationMap(state, pageKey) && (!isKnown || !Number.isInteger(stands))) {
+      toCompare.set(pageKey.pageId, pageKey)
     }
-    if (getPageAnnotationMap(state, pageKey)) toCompare.set(pageKey.pageId, pageKey)
-    return []
+    return isKnown && known ? { pageId: pageKey, id, revision: stands } : []
   })
   if (revisions.length > 0) canvasPageAnnotationSetRevisions(revisions)
   for (const { pageKey, files } of answers) if (files) canvasPageAnnotationsFilesSent(pageKey, files)

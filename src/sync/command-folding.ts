@@ -1,6 +1,7 @@
 import type { AnnotationRecord } from '@/annotations/records'
+import { deepEqual } from '@/core/values/deep-equal'
 import type { PageKey } from '@/core/values/document-keys'
-import { WORD_FIELDS } from '@/documents/annotations/change-intents'
+import { type MarkupCommand, WORD_FIELDS } from '@/documents/annotations/change-intents'
 import { joinEdit } from './changed-fields'
 import type { QueuedCommand, SentTogether } from './command-store'
 import type { OutgoingCommand } from './server-annotations/outgoing-commands'
@@ -10,6 +11,7 @@ export interface FoldedCommand {
   readonly pageKey: PageKey
   readonly annotationId: string
   readonly ids: SentTogether
+  readonly commands: readonly QueuedCommand[]
   /** When the last of it was done */
   readonly madeAt: number
   /** Missing where the end is as the beginning was. */
@@ -18,9 +20,13 @@ export interface FoldedCommand {
   readonly lost?: readonly string[]
 }
 
+/** Nobody here has the whole markup. */
+const isPartAlone = (commands: readonly QueuedCommand[]): boolean => commands.every(({ command }) => command.isPart)
+
 /** Tabs don't see each other's edits before the server has them: each may lack what the other one changed. */
 function joinEdits(commands: readonly QueuedCommand[]): AnnotationRecord {
   const [newest] = commands
+    .filter(({ command }) => !command.isPart || isPartAlone(commands))
     .map(({ command }) => command.annotation)
     .toSorted((a, b) => b.revision - a.revision || (b.localRevision ?? 1) - (a.localRevision ?? 1))
   const edits = commands.filter(({ command }) => command.type === 'update')
@@ -30,7 +36,7 @@ function joinEdits(commands: readonly QueuedCommand[]): AnnotationRecord {
   )
 }
 
-function foldMarkup(commands: readonly [QueuedCommand, ...QueuedCommand[]]): FoldedCommand {
+export function foldMarkup(commands: readonly [QueuedCommand, ...QueuedCommand[]]): FoldedCommand {
   const [first] = commands
   const last = commands.findLast(({ command }) => command.type === 'del') ?? commands.at(-1) ?? first
   const { id } = last
@@ -38,6 +44,7 @@ function foldMarkup(commands: readonly [QueuedCommand, ...QueuedCommand[]]): Fol
     pageKey: first.pageKey,
     annotationId: first.command.annotation.id,
     ids: commands.map((queued) => queued.id),
+    commands,
     madeAt: last.madeAt,
   }
   const isNew = first.command.type === 'add'
@@ -52,6 +59,7 @@ function foldMarkup(commands: readonly [QueuedCommand, ...QueuedCommand[]]): Fol
     : undefined
   // Those of the first that changed them count.
   const wordsBefore = Object.assign({}, ...commands.map(({ command }) => command.wordsBefore).toReversed())
+  const shapeBefore = Object.assign({}, ...commands.map(({ command }) => command.shapeBefore).toReversed())
   return {
     ...place,
     sent: {
@@ -59,17 +67,24 @@ function foldMarkup(commands: readonly [QueuedCommand, ...QueuedCommand[]]): Fol
       type: isNew ? 'add' : 'update',
       annotation: { ...annotation, revision },
       changed,
+      isPart: isPartAlone(commands) || undefined,
       wordsBefore,
+      shapeBefore,
       expectsRevision: true,
     },
   }
 }
 
-/** Words that another tab has written go by themselves: the server's answer says what they have to be merged with. */
-const goesOnFrom = (commands: readonly QueuedCommand[], { command: { wordsBefore = {} } }: QueuedCommand): boolean =>
-  WORD_FIELDS.every((field) => {
-    const last = commands.findLast(({ command }) => command.wordsBefore?.[field] !== undefined)
-    return !last || wordsBefore[field] === undefined || (last.command.annotation[field] ?? '') === wordsBefore[field]
+const JOINED_FIELDS = [...WORD_FIELDS, 'matrix', 'geometry'] as const
+
+/**
+ * What another tab has written, moved or rubbed out goes by itself: the server's answer says what it has to be merged with.
+ */
+const goesOnFrom = (commands: readonly QueuedCommand[], { command }: QueuedCommand): boolean =>
+  JOINED_FIELDS.every((field) => {
+    const valueBefore = ({ wordsBefore, shapeBefore }: MarkupCommand) => ({ ...wordsBefore, ...shapeBefore })[field]
+    const [before, last] = [valueBefore(command), commands.findLast((one) => valueBefore(one.command) !== undefined)]
+    return !last || before === undefined || deepEqual(last.command.annotation[field] ?? '', before)
   })
 
 /**

@@ -4,10 +4,11 @@ import { HttpError, isPassingFailure, NetworkRequestError } from '@/core/errors'
 import type { PageKey } from '@/core/values/document-keys'
 import { DAY_MS } from '@/core/values/numbers'
 import { serverErrorsOf } from '@/services/refusals'
-import { joinEdit, wordsOf } from './changed-fields'
-import type { FoldedCommand } from './command-folding'
+import { hasSameEdit } from './changed-fields'
+import { type FoldedCommand, foldMarkup } from './command-folding'
 import type { CommandAnswer, Refusal } from './command-queue'
-import { type AnnotationCommandResult, postPageCommands } from './markup-requests'
+import { joinWithOthers } from './joined-edits'
+import { type AnnotationCommandResult, fetchPageMarkups, postPageCommands } from './markup-requests'
 import { incomingCommandToChange } from './server-annotations/incoming-commands'
 import { buildCommandBatch, filesToSend } from './server-annotations/outgoing-commands'
 
@@ -55,18 +56,29 @@ export class DocumentRefused extends Error {
 const failureText = (failure: unknown): string =>
   (HttpError.is(failure) && STATUS_TEXTS[failure.status]) || String((failure as Error).message)
 
-/** Somebody else was faster: what this user changed is laid over the markup as it is now. */
+/**
+ * Somebody else was faster: what this user changed is done to the markup as it is now. It may have some of that already, if
+ * the answer was lost.
+ */
 function joinWithStored(folded: Sent, { errorCode, stored }: AnnotationCommandResult): Sent | undefined {
   if (errorCode !== 'Stale' || !stored) return undefined
-  const { sent } = folded
   const { pageId } = folded.pageKey
   const { annotation } = incomingCommandToChange({ ...stored, commandType: 'UpdateAnnot' }, { pageId })
-  const joined = joinEdit(annotation, sent)
-  const wordsBefore = sent.changed && wordsOf(annotation, sent.changed)
+  const arrived = folded.commands.findLastIndex(({ command }) => hasSameEdit(command.annotation, annotation))
+  const [next, ...others] = folded.commands.slice(arrived + 1)
+  const sent = next && foldMarkup([next, ...others]).sent
+  if (!sent) return { ...folded, sent: { ...folded.sent, changed: [] } }
+  const joined = joinWithOthers(annotation, sent)
   return {
     ...folded,
-    lost: [...(folded.lost ?? []), ...joined.lost],
-    sent: { ...sent, wordsBefore, annotation: { ...joined.annotation, revision: annotation.revision + 1 } },
+    lost: joined.lost,
+    // Also what is new: somebody has made the same, of the same.
+    sent: {
+      ...sent,
+      type: 'update',
+      isPart: undefined,
+      annotation: { ...joined.annotation, revision: annotation.revision + 1 },
+    },
   }
 }
 
@@ -80,10 +92,28 @@ function rescueWords({ sent, ...folded }: Sent, { errorCode }: AnnotationCommand
   return { ...folded, sent: { id, type: 'add', annotation: rescued } }
 }
 
+/** Edits of an earlier session, which kept only what they change, are joined with what the server has. */
+async function askForRest(pageKey: PageKey, commands: readonly Sent[]): Promise<readonly AnnotationCommandResult[]> {
+  if (commands.length === 0) return []
+  const ids = commands.map(({ annotationId }) => annotationId)
+  const stored = new Map((await fetchPageMarkups(pageKey, ids)).map((markup) => [markup.annotationId, markup]))
+  return commands.map(({ annotationId, sent: { id: cmdId } }) => {
+    const markup = stored.get(annotationId)
+    const errorCode = markup ? 'Stale' : 'AnnotId-NotFound'
+    return { cmdId, isSuccess: false, error: errorCode, errorCode, ...(markup && { stored: markup }) }
+  })
+}
+
 /** The answers of the server, or what is wrong with the commands. Throws while the server can't be reached. */
 async function request(commands: readonly Sent[]): Promise<readonly AnnotationCommandResult[] | { failure: unknown }> {
   const pageKey = commands[0]?.pageKey as PageKey
   try {
+    const parts = commands.filter(({ sent }) => sent.isPart)
+    if (parts.length > 0) {
+      const whole = commands.filter(({ sent }) => !sent.isPart)
+      const others = whole.length > 0 ? await request(whole) : []
+      return 'failure' in others ? others : [...others, ...(await askForRest(pageKey, parts))]
+    }
     const batch = await buildCommandBatch(
       pageKey,
       commands.map(({ sent }) => sent),
@@ -119,6 +149,8 @@ export async function post(commands: readonly Sent[], joins = 0): Promise<readon
     const result = byId.get(sent.id)
     const changed = result && (joinWithStored(command, result) ?? rescueWords(command, result))
     if (changed) {
+      // Nothing may be left to change in what somebody else has made as well.
+      if (changed.sent.changed?.length === 0) return answerOf(command)
       again.push(changed)
       return []
     }

@@ -9,14 +9,14 @@ import { setUnsaved } from '@/core/storage/unsaved-work'
 import { getState } from '@/core/store/access'
 import { getCurrentUserId } from '@/core/user/current-user'
 import type { PageKey } from '@/core/values/document-keys'
-import { newId } from '@/core/values/ids'
 import type { MarkupCommand } from '@/documents/annotations/change-intents'
-import { joinEdit } from './changed-fields'
+import { hasSameEdit, joinEdit } from './changed-fields'
 import {
   commandsFromText,
   commandsToText,
   forgetStoredCommands,
   giveStoredCommands,
+  newCommandIds,
   nextMoment,
   type QueuedCommand,
   readStoredCommands,
@@ -142,7 +142,20 @@ function gather(commands: readonly QueuedCommand[]): void {
   gathered = [...gathered, ...commands]
 }
 
-const feed = (commands: readonly QueuedCommand[]): void => sender?.(commands.filter(({ id }) => !answered.has(id)))
+function feed(commands: readonly QueuedCommand[]): void {
+  if (!sender) return
+  sender(commands.filter(({ id }) => !answered.has(id)))
+  // Whoever hands on such a one has read it just before it was forgotten, and missed its answer.
+  const missed = commands.filter(({ id }) => answered.has(id))
+  if (missed.length > 0) getChannel().emit('answered', JSON.stringify(missed.map(answerAgain)))
+}
+
+const answerAgain = ({ id, pageKey, command: { type, annotation } }: QueuedCommand): CommandAnswer => ({
+  ids: [id],
+  pageKey,
+  annotationId: annotation.id,
+  type,
+})
 
 /** To whichever tab sends. */
 function hand(commands: readonly QueuedCommand[]): void {
@@ -172,7 +185,14 @@ async function store(commands: readonly QueuedCommand[]): Promise<void> {
 /** Keeps what the user did on a page until the server has answered it. */
 export function enqueueCommands(pageKey: PageKey, commands: readonly MarkupCommand[]): void {
   const userId = getCurrentUserId(getState())
-  const queued = commands.map((command) => ({ id: newId(), userId, madeAt: nextMoment(), pageKey, command }))
+  const ids = newCommandIds(commands.length)
+  const queued = commands.map((command, index) => ({
+    id: ids[index] ?? '',
+    userId,
+    madeAt: nextMoment(),
+    pageKey,
+    command,
+  }))
   for (const { id } of queued) madeHere.add(id)
   remember(queued)
   void store(queued)
@@ -266,15 +286,19 @@ export async function takeOverCommands(from: string, to: string): Promise<void> 
 /**
  * A markup of the server, with what the user has done to it since: others see that as soon as it is sent. Nothing where
  * it was deleted.
+ *
+ * If it has none of that yet, the server will join both in its own way. Half a revision says so: what is done next doesn't
+ * pass for an edit of what the server has, and the joined markup is fetched.
  */
 export function withUnsentEdits(pageKey: PageKey, record: AnnotationRecord): AnnotationRecord | undefined {
-  let edited = record
-  for (const { command } of unsentOfMarkup.get(markupOf(pageKey.pageId, record.id)) ?? []) {
-    if (command.type === 'del') return undefined
-    // The server has it already, perhaps with what others did to it.
-    if (command.type === 'update') edited = joinEdit(edited, command).annotation
-  }
-  return edited
+  const commands = (unsentOfMarkup.get(markupOf(pageKey.pageId, record.id)) ?? []).map(({ command }) => command)
+  if (commands.some(({ type }) => type === 'del')) return undefined
+  // It may have been sent, though nobody has heard the answer.
+  const arrived = commands.findLastIndex(({ annotation }) => hasSameEdit(annotation, record))
+  const edits = commands.slice(arrived + 1).filter(({ type }) => type === 'update')
+  if (edits.length === 0) return record
+  const edited = edits.reduce((joined, edit) => joinEdit(joined, edit).annotation, record)
+  return arrived < 0 ? { ...edited, revision: record.revision - 0.5 } : edited
 }
 
 /** The markups that the user has put on the page and the server doesn't know. */

@@ -78,9 +78,10 @@ async function send(userId: string, signal: AbortSignal): Promise<void> {
       reportError(failure)
       return []
     })
-    const handed = [...waiting.values()]
+    const handed = new Map(waiting)
     waiting.clear()
-    for (const queued of [...stored, ...handed]) if (!waiting.has(queued.id)) waiting.set(queued.id, queued)
+    // Those that were handed on have their markup whole.
+    for (const queued of [...stored, ...handed.values()]) waiting.set(queued.id, handed.get(queued.id) ?? queued)
   }
 
   const stopHearing = onCommandAnswers((answers) => {

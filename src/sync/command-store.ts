@@ -1,6 +1,11 @@
+import { isTextType } from '@/annotations/kinds'
+import type { AnnotationRecord } from '@/annotations/records'
 import { createKeyValueStore, type KeyValueRecord } from '@/core/storage/key-value-store'
 import { parse } from '@/core/store/stored-records'
 import { makePageKey, type PageKey } from '@/core/values/document-keys'
+import { newId } from '@/core/values/ids'
+import { groupedBy, toArray, uniqueValues } from '@/core/values/lists'
+import { pick } from '@/core/values/records'
 import type { MarkupCommand } from '@/documents/annotations/change-intents'
 
 /** What the user did to a markup of a document that the server keeps. */
@@ -34,8 +39,26 @@ const database = createKeyValueStore<string>('unsentAnnotationCommands')
 
 const isCommand = (key: string) => !key.startsWith('!')
 
-/** So many are written or read without a pause: drawing goes on meanwhile. */
-const AT_ONCE = 200
+/**
+ * What was done to thousands of markups at once must be safe within a moment: so many commands share a record, whose name
+ * their ids begin with.
+ */
+const IN_RECORD = 100
+/** So many are written without a pause: drawing goes on meanwhile. */
+const AT_ONCE = 3000
+/** So many records are read without a pause. */
+const READ_AT_ONCE = 20
+
+const recordOf = (id: string): string => id.replace(/-.*/, '')
+
+/** For commands that are made together */
+export function newCommandIds(count: number): string[] {
+  let record = newId()
+  return Array.from({ length: count }, (_, index) => {
+    if (index > 0 && index % IN_RECORD === 0) record = newId()
+    return count === 1 ? record : `${record}-${index}`
+  })
+}
 
 let lastMoment = 0
 
@@ -45,13 +68,27 @@ export function nextMoment(): number {
   return lastMoment
 }
 
+const KEPT = ['id', 'type', 'userId', 'pageId', 'revision', 'created', 'lastEdited', 'isLocked', 'isHidden'] as const
+
+/** Of an edit, only what it changes: strokes are long, and whoever sends it later asks the server for the rest. */
+function toStored(queued: QueuedCommand): QueuedCommand {
+  const { type, annotation, changed } = queued.command
+  // If a text is deleted meanwhile, its words go on in a new box.
+  const isPart = type === 'update' && !!changed && !isTextType(annotation.type)
+  if (!isPart && type !== 'del') return queued
+  const part = pick(annotation, [...KEPT, ...(changed ?? [])]) as AnnotationRecord
+  return { ...queued, command: { ...queued.command, annotation: part, ...(isPart && { isPart }) } }
+}
+
+const toRecord = (key: string, commands: readonly QueuedCommand[]): KeyValueRecord<string> => {
+  const [{ madeAt = 0 } = {}] = commands
+  return { key, val: `${madeAt} ${JSON.stringify(commands)}`, createdAt: madeAt }
+}
+
 /** What ends as the page is left must be on its way when this returns. */
 async function storeSome(commands: readonly QueuedCommand[]): Promise<void> {
-  const records = commands.map((queued) => ({
-    key: queued.id,
-    val: `${queued.madeAt} ${JSON.stringify(queued)}`,
-    createdAt: queued.madeAt,
-  }))
+  const byRecord = groupedBy(commands.map(toStored), ({ id }) => recordOf(id))
+  const records = [...byRecord].map(([key, together]) => toRecord(key, together))
   await database.writeAtOnce(records).catch(() =>
     // The database wasn't open yet.
     database.transaction((stored) => {
@@ -72,12 +109,14 @@ interface StoredCommand {
 }
 
 /** Nothing where the record is damaged: the others go on without it. */
-function parseStored({ val, createdAt }: KeyValueRecord<string>): StoredCommand | undefined {
+function parseStored({ val, createdAt }: KeyValueRecord<string>): readonly StoredCommand[] {
   const end = val.indexOf(' ')
-  const queued = parse(val.slice(end + 1)) as QueuedCommand | undefined
-  // Earlier versions counted their commands, and only the record says when it was made.
-  return (
-    queued?.pageKey && { order: Number(val.slice(0, end)), queued: { ...queued, madeAt: queued.madeAt ?? createdAt } }
+  const commands = parse(val.slice(end + 1)) as QueuedCommand | readonly QueuedCommand[] | undefined
+  // Earlier versions gave each a record, and counted them: only the record says when it was made.
+  return toArray(commands ?? []).flatMap((queued) =>
+    queued.pageKey
+      ? { order: Number(val.slice(0, end)), queued: { ...queued, madeAt: queued.madeAt ?? createdAt } }
+      : [],
   )
 }
 
@@ -91,9 +130,9 @@ const readSome = (keys: readonly string[]): Promise<(KeyValueRecord<string> | nu
 export async function readStoredCommands(userId: string): Promise<QueuedCommand[]> {
   const keys = (await database.getAllKeys()).map(String).filter(isCommand)
   const found: StoredCommand[] = []
-  for (let start = 0; start < keys.length; start += AT_ONCE) {
-    const records = await readSome(keys.slice(start, start + AT_ONCE))
-    found.push(...records.flatMap((record) => (record && parseStored(record)) ?? []))
+  for (let start = 0; start < keys.length; start += READ_AT_ONCE) {
+    const records = await readSome(keys.slice(start, start + READ_AT_ONCE))
+    found.push(...records.flatMap((record) => (record ? parseStored(record) : [])))
   }
   for (const { queued } of found) lastMoment = Math.max(lastMoment, queued.madeAt)
   return found
@@ -107,7 +146,18 @@ export const readCommandsText = async (): Promise<string> =>
   JSON.stringify(await database.transaction((stored) => stored.getAll()))
 
 export async function forgetStoredCommands(ids: readonly string[]): Promise<void> {
-  if (ids.length > 0) await database.delAll(ids)
+  if (ids.length === 0) return
+  const gone = new Set(ids)
+  await database.transaction(async (stored) => {
+    const forget = async (key: string) => {
+      const record: KeyValueRecord<string> | undefined = await stored.get(key)
+      const commands = record ? parseStored(record).map(({ queued }) => queued) : []
+      const left = commands.filter(({ id }) => !gone.has(id))
+      if (left.length > 0) await stored.put(toRecord(key, left))
+      else await stored.delete(key)
+    }
+    await Promise.all(uniqueValues(ids.map(recordOf)).map(forget))
+  }, 'readwrite')
 }
 
 /** The ids of commands that were sent as one. */
@@ -134,11 +184,10 @@ export const closedNote = note<readonly string[]>('closed')
 export async function giveStoredCommands(from: string, to: string): Promise<void> {
   await database.transaction(async (stored) => {
     for (const record of (await stored.getAll()) as KeyValueRecord<string>[]) {
-      if (!isCommand(record.key)) continue
-      const { order, queued } = parseStored(record) ?? {}
-      if (queued?.userId !== from) continue
-      const val = `${order} ${JSON.stringify({ ...queued, userId: to })}`
-      stored.put({ ...record, val }).catch(() => {})
+      const commands = isCommand(record.key) ? parseStored(record).map(({ queued }) => queued) : []
+      if (commands[0]?.userId !== from) continue
+      const given = commands.map((queued) => ({ ...queued, userId: to }))
+      stored.put(toRecord(record.key, given)).catch(() => {})
     }
   }, 'readwrite')
 }

@@ -9,6 +9,7 @@ import { getPageHash, INVALID_HASH, setPageHash } from '@/documents/annotations/
 import { type DocumentHandle, getDocumentHandle } from '@/documents/opening/document-handle'
 import { changePageHere, getDocumentPages, getPageById } from '@/documents/store/pages-slice'
 import { applyIncomingCommands } from './apply-commands'
+import { hasSameEdit } from './changed-fields'
 import { findUnsentDeletions, findUnsentMarkups, whenUnsentIsKnown } from './command-queue'
 import {
   fetchDocumentMarkups,
@@ -59,7 +60,10 @@ function noteStatus({ documentId, pageId }: PageKey, status: 'inProgress' | 'don
 /** Records never change in place: another one is an edit, made while an answer was on its way, and newer than that. */
 const hasChanged = (id: string, before: AnnotationMap, now: AnnotationMap) => before[id] !== now[id]
 
-/** How a page is here as the server is asked. Whatever is another one by the time of its answer is newer than that. */
+/**
+ * How a page is here as the server is asked. Whatever is another one by the time of its answer is newer than that. A
+ * revision alone doesn't say that a markup is here as it is there: windows save theirs side by side.
+ */
 function lookAt(pageKey: PageKey) {
   const markups = getPageAnnotationMap(getState(), pageKey) ?? {}
   // The server may not have heard of them when it answers.
@@ -67,7 +71,13 @@ function lookAt(pageKey: PageKey) {
   return {
     pageKey,
     markups,
-    isBehind: (id: string, revision = 1) => !deleted.has(id) && (markups[id]?.revision ?? 0) < revision,
+    isBehind(id: string, revision = 1, stored?: StoredMarkup['annotation']) {
+      const known = markups[id]
+      if (deleted.has(id)) return false
+      return (
+        !known || known.revision < revision || (known.revision === revision && !!stored && !hasSameEdit(known, stored))
+      )
+    },
   }
 }
 
@@ -141,10 +151,10 @@ async function takeInAll(documentId: string, onMore: () => void): Promise<void> 
   for await (const { markups, isLast } of fetchDocumentMarkups(documentId)) {
     if (!isLast) onMore()
     for (const markup of markups) {
-      const { annotationId = '', currentRevision } = markup
+      const { annotationId = '', currentRevision, annotation } = markup
       const page = pages.get(markup.pageId)
       page?.onServer.add(annotationId)
-      if (page?.seen.isBehind(annotationId, currentRevision)) page.wanted.push(markup)
+      if (page?.seen.isBehind(annotationId, currentRevision, annotation)) page.wanted.push(markup)
     }
   }
   for (const { seen, onServer, wanted } of pages.values()) {

@@ -1,6 +1,9 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { AnnotationRecord } from '@/annotations/records'
+import { normalizeAnnotation } from '@/annotations/records'
+import { parseSvgPath, pathBounds } from '@/core/geometry/path-commands'
 import { makePageKey } from '@/core/values/document-keys'
+import { groupedBy } from '@/core/values/lists'
 import { share, upload } from '../../server/testing/documents'
 import { type Caller, startTestServer } from '../../server/testing/test-server'
 import { SimulatedBrowser, SimulatedTab, simulateTabs } from './simulated-tabs'
@@ -46,6 +49,7 @@ async function openTab(browser: SimulatedBrowser, name: string, pageKey: PageKey
     const { connectMarkups } = await import('./markup-connection')
     const { canvasPageAnnotationsHashFetch, syncDocumentAnnotations } = await import('./page-sync')
     const { countUnsentCommands } = await import('./command-queue')
+    const { intents } = await import('@/core/store/intents')
     const { readStoredCommands } = await import('./command-store')
     setCurrentUser({ id: idOf(name) })
     setDocument({ id: pageKey.documentId, title: 'Plan', isCloud: true, hasRemoteResources: true, role: 'admin' })
@@ -57,6 +61,13 @@ async function openTab(browser: SimulatedBrowser, name: string, pageKey: PageKey
         (await changes.canvasPageAnnotationsCreate(pageKey, normalizeAnnotation({ type: 'line', ...fields })))?.changes,
       edit: async (before: AnnotationRecord, fields: Partial<AnnotationRecord>) =>
         (await changes.canvasPageAnnotationsReplace(pageKey, [{ before, after: { ...before, ...fields } }]))?.changes,
+      editAll: async (fields: Partial<AnnotationRecord>) => {
+        const all = Object.values(getPageAnnotationMap(getState(), pageKey) ?? {})
+        await changes.canvasPageAnnotationsReplace(
+          pageKey,
+          all.map((before) => ({ before, after: { ...before, ...fields } })),
+        )
+      },
       remove: async (record: AnnotationRecord) => (await changes.canvasPageAnnotationsDelete(pageKey, record))?.changes,
       async undo() {
         const steps = getDocumentHistory(getState(), pageKey).undo ?? []
@@ -70,6 +81,9 @@ async function openTab(browser: SimulatedBrowser, name: string, pageKey: PageKey
           del: undone?.after && !undone.before ? [undone.after.annotation] : [],
         }
       },
+      /** Shows what comes from elsewhere: a file, or the saved state. */
+      show: (record: Partial<AnnotationRecord>) =>
+        intents.canvasPageAnnotationSet(pageKey, normalizeAnnotation({ type: 'line', id: 'shown', ...record })),
       sync: () => canvasPageAnnotationsHashFetch(pageKey),
       syncAll: () => syncDocumentAnnotations(pageKey.documentId),
       // Also what a tab left that is no more
@@ -173,6 +187,120 @@ test('who changes the same word as somebody else has the last say, and hears of 
   expect(told(getState())).toEqual(['words 100'])
 })
 
+/** Both begin with the same markup; `then` says what each does to it, one of them without a connection. */
+async function changeAtOnce(start: Partial<AnnotationRecord>, [mine, theirs]: readonly Partial<AnnotationRecord>[]) {
+  const pageKey = await shareDocument()
+  const ann = await openTab(new SimulatedBrowser(), 'ann', pageKey)
+  const ben = await openTab(new SimulatedBrowser(), 'ben', pageKey)
+  const sync = () => Promise.all([ann, ben].map((tab) => tab.do((app) => app.sync())))
+  // What only the file has, each reads for themselves.
+  if (start.type === 'documentReference') for (const tab of [ann, ben]) await tab.do(({ show }) => show(start))
+  else await ann.do(({ add }) => add(start))
+  await allSent([ann])
+  await sync()
+  ben.tab.isOnline = false
+  for (const [tab, fields] of [
+    [ann, mine],
+    [ben, theirs],
+  ] as const) {
+    const [before] = Object.values(tab.app.onPage()) as [AnnotationRecord]
+    await tab.do(({ edit }) => edit(before, fields ?? {}))
+  }
+  await allSent([ann])
+  ben.tab.isOnline = true
+  await allSent([ben])
+  await sync()
+  const seen = (tab: Tab) =>
+    Object.values(tab.app.onPage())
+      .filter(({ type }) => type !== 'documentDereference')
+      .map((record) => ({ ...record, box: pathBounds(record.geometry ?? []) }))
+  return { ann, ben, sync, seen }
+}
+
+const area = (left: number, right: number) => ({
+  geometry: parseSvgPath(`M${left} 0L${right} 0L${right} 10L${left} 10Z`),
+})
+const ink = { type: 'ink', stroke: null, strokeOpacity: 0, fill: '#ff0000', fillOpacity: 1 } as const
+const line = { type: 'line', geometry: parseSvgPath('M0 0L50 0') } as const
+const inFile = {
+  type: 'documentReference',
+  referenceId: '7',
+  annotation: { ...line, id: 'own', matrix: [1, 0, 0, 1, 0, 0] },
+}
+
+test.each<[string, Partial<AnnotationRecord>, Partial<AnnotationRecord>[], object]>([
+  [
+    'move a markup',
+    line,
+    [{ matrix: [1, 0, 0, 1, 100, 5] }, { matrix: [1, 0, 0, 1, 0, 70] }],
+    { matrix: [1, 0, 0, 1, 100, 75] },
+  ],
+  [
+    'rub out parts of a stroke',
+    { ...ink, ...area(0, 100) },
+    [area(20, 100), area(0, 80)],
+    { box: { left: 20, top: 0, right: 80, bottom: 10 } },
+  ],
+  [
+    'change a markup of the file',
+    inFile as Partial<AnnotationRecord>,
+    [
+      { ...line, stroke: '#ff0000' },
+      { ...line, subject: 'Door' },
+    ],
+    { type: 'line', stroke: '#ff0000', subject: 'Door' },
+  ],
+])('two people %s at once, and there is one, with what both did', async (_, start, changes, joined) => {
+  const { ann, ben, seen } = await changeAtOnce(start, changes)
+  for (const tab of [ann, ben]) await expect.poll(() => seen(tab)).toMatchObject([joined])
+})
+
+test('loading again brings a device to what the server has, whatever it believes to know', async () => {
+  const pageKey = await shareDocument()
+  const ann = await openTab(new SimulatedBrowser(), 'ann', pageKey)
+  await ann.do(({ add }) => add(line))
+  const [before] = Object.values(ann.app.onPage()) as [AnnotationRecord]
+  await ann.do(({ edit }) => edit(before, { matrix: [1, 0, 0, 1, 40, 0] }))
+  await allSent([ann])
+  const [{ revision } = before] = Object.values(ann.app.onPage())
+  // Another window has saved what it knew, and this one the revision.
+  await ann.do(({ show }) => show({ ...before, revision }))
+  await ann.do(({ syncAll }) => syncAll())
+  expect(Object.values(ann.app.onPage())).toMatchObject([{ matrix: [1, 0, 0, 1, 40, 0], revision }])
+})
+
+test('what was done to hundreds of markups at once is kept, though the window is gone a moment later', async () => {
+  const pageKey = await shareDocument()
+  const browser = new SimulatedBrowser()
+  const ann = await openTab(browser, 'ann', pageKey)
+  const lines = Array.from({ length: 320 }, () => normalizeAnnotation({ ...line, stroke: '#ff0000' }))
+  await ann.do(async () =>
+    (await import('./annotation-intents/page-intents')).canvasPageAnnotationsCreate(pageKey, lines),
+  )
+  await allSent([ann])
+  ann.tab.isOnline = false
+  for (const x of [10, 20]) await ann.do(({ editAll }) => editAll({ matrix: [1, 0, 0, 1, x, 0] }))
+  await ann.tab.kill()
+  const next = await openTab(browser, 'ann', pageKey)
+  await allSent([next])
+  await next.do(({ syncAll }) => syncAll())
+  const seen = Object.values(next.app.onPage()).map(({ matrix, stroke }) => `${stroke} ${matrix[4]}`)
+  expect([...groupedBy(seen, String)].map(([look, all]) => [look, all.length])).toEqual([['#ff0000 20', 320]])
+})
+
+test('a change of what somebody has deleted brings nothing back, and is no step', async () => {
+  const pageKey = await shareDocument()
+  const ann = await openTab(new SimulatedBrowser(), 'ann', pageKey)
+  await ann.do(({ add }) => add(line))
+  const [before] = Object.values(ann.app.onPage()) as [AnnotationRecord]
+  await ann.do(({ remove }) => remove(before))
+  await ann.do(({ edit }) => edit(before, { stroke: '#ff0000' }))
+  await ann.do(({ remove }) => remove(before))
+  expect(ann.app.onPage()).toEqual({})
+  await ann.do(({ undo }) => undo())
+  expect(Object.values(ann.app.onPage())).toMatchObject([line])
+})
+
 test('what was written into a text box without a connection stays, though somebody has deleted it meanwhile', async () => {
   const pageKey = await shareDocument()
   const ann = await openTab(new SimulatedBrowser(), 'ann', pageKey)
@@ -253,58 +381,71 @@ function createDice(seed: number) {
 /** Each person changes a property of their own, so the end can be foretold. */
 const FIELDS = { ann: 'subject', ben: 'content', cem: 'groupId' } as const
 
-test.each([1, 2])('nobody loses anything, whatever happens to connections, tabs and the server (%i)', async (seed) => {
-  const roll = createDice(seed)
-  const pageKey = await shareDocument()
-  const browsers = { ann: new SimulatedBrowser(), ben: new SimulatedBrowser(), cem: new SimulatedBrowser() }
-  const open = (name: keyof typeof FIELDS) => openTab(browsers[name], name, pageKey)
-  let tabs = [await open('ann'), await open('ann'), await open('ben'), await open('cem')]
-  /** What should be there in the end; nothing for what somebody has deleted */
-  const expected = new Map<string, Partial<AnnotationRecord> | undefined>()
+test.each([1, 2, 3])(
+  'nobody loses anything, whatever happens to connections, tabs and the server (%i)',
+  async (seed) => {
+    const roll = createDice(seed)
+    const pageKey = await shareDocument()
+    const browsers = { ann: new SimulatedBrowser(), ben: new SimulatedBrowser(), cem: new SimulatedBrowser() }
+    const open = (name: keyof typeof FIELDS) => openTab(browsers[name], name, pageKey)
+    let tabs = [await open('ann'), await open('ann'), await open('ben'), await open('cem')]
+    /** What should be there in the end; nothing for what somebody has deleted */
+    const expected = new Map<string, Partial<AnnotationRecord> | undefined>()
 
-  async function act(tab: Tab) {
-    const own = FIELDS[tab.name as keyof typeof FIELDS]
-    const records = Object.values(tab.app.onPage())
-    const chosen = records[roll(records.length)]
-    const what = roll(10)
-    const changes = await tab.do(async ({ add, edit, remove, undo, sync, syncAll }) => {
-      if (!chosen || what < 3) return add({ [own]: `new ${roll(1000)}` })
-      if (what < 7) return edit(chosen, { [own]: `edited ${roll(1000)}` })
-      if (what < 8) return remove(chosen)
-      if (what < 9) return undo()
-      await (roll(2) === 0 ? sync() : syncAll()).catch(() => undefined)
-      return undefined
-    })
-    for (const { id, ...record } of changes?.add ?? []) expected.set(id, record)
-    for (const { id, [own]: value } of changes?.update ?? []) {
-      // Nobody can bring back what was deleted by changing it.
-      if (expected.get(id)) expected.set(id, { ...expected.get(id), [own]: value })
+    async function act(tab: Tab) {
+      const own = FIELDS[tab.name as keyof typeof FIELDS]
+      const records = Object.values(tab.app.onPage())
+      const chosen = records[roll(records.length)]
+      const what = roll(10)
+      const changes = await tab.do(async ({ add, edit, remove, undo, sync, syncAll }) => {
+        if (!chosen || what < 3) return add({ [own]: `new ${roll(1000)}` })
+        if (what < 7) return edit(chosen, { [own]: `edited ${roll(1000)}` })
+        if (what < 8) return remove(chosen)
+        if (what < 9) return undo()
+        await (roll(2) === 0 ? sync() : syncAll()).catch(() => undefined)
+        return undefined
+      })
+      for (const { id, ...record } of changes?.add ?? []) expected.set(id, record)
+      for (const { id, [own]: value } of changes?.update ?? []) {
+        // Nobody can bring back what was deleted by changing it.
+        if (expected.get(id)) expected.set(id, { ...expected.get(id), [own]: value })
+      }
+      for (const { id } of changes?.del ?? []) expected.set(id, undefined)
     }
-    for (const { id } of changes?.del ?? []) expected.set(id, undefined)
-  }
 
-  for (let step = 0; step < 120; step++) {
-    const tab = tabs[roll(tabs.length)] as Tab
-    const accident = roll(20)
-    if (accident === 0)
-      for (const { tab: other } of tabs) if (other.browser === tab.tab.browser) other.isOnline = !other.isOnline
-    if (accident === 1) {
-      await tab.tab.kill()
-      tabs = [...tabs.filter((other) => other !== tab), await open(tab.name as keyof typeof FIELDS)]
-    } else await act(tab)
-    if (step === 60) await server.restart(async () => act(tabs[0] as Tab))
-    // Time goes by, for some of it to be sent meanwhile.
-    if (roll(4) === 0) await new Promise((resolve) => setTimeout(resolve, roll(400)))
-  }
-  for (const { tab } of tabs) tab.isOnline = true
-  await allSent(tabs)
-  // Some kinds of nothing are another one after their way to the server.
-  const texts = (record: Partial<AnnotationRecord>) => Object.values(FIELDS).map((field) => record[field] || undefined)
-  const shown = async (tab: Tab) => {
-    await tab.do(({ syncAll }) => syncAll())
-    return Object.fromEntries(Object.values(tab.app.onPage()).map((record) => [record.id, texts(record)]))
-  }
-  const wanted = Object.fromEntries([...expected].flatMap(([id, record]) => (record ? [[id, texts(record)]] : [])))
-  for (const tab of tabs) expect(await shown(tab)).toEqual(wanted)
-  expect(Object.keys(wanted).length).toBeGreaterThan(10)
-})
+    for (let step = 0; step < 120; step++) {
+      const tab = tabs[roll(tabs.length)] as Tab
+      const accident = roll(20)
+      if (accident === 0)
+        for (const { tab: other } of tabs) if (other.browser === tab.tab.browser) other.isOnline = !other.isOnline
+      if (accident === 1) {
+        await tab.tab.kill()
+        tabs = [...tabs.filter((other) => other !== tab), await open(tab.name as keyof typeof FIELDS)]
+      } else await act(tab)
+      if (step === 60) await server.restart(async () => act(tabs[0] as Tab))
+      // Time goes by, for some of it to be sent meanwhile.
+      if (roll(4) === 0) await new Promise((resolve) => setTimeout(resolve, roll(400)))
+    }
+    for (const { tab } of tabs) tab.isOnline = true
+    await allSent(tabs)
+    // Some kinds of nothing are another one after their way to the server.
+    const texts = (record: Partial<AnnotationRecord>) =>
+      Object.values(FIELDS).map((field) => record[field] || undefined)
+    const shown = async (tab: Tab) => {
+      await tab.do(({ syncAll }) => syncAll())
+      return Object.fromEntries(
+        Object.values(tab.app.onPage()).map((record) => {
+          // What two windows of one person wrote at the same time stands side by side.
+          const wanted = texts(expected.get(record.id) ?? {})
+          return [
+            record.id,
+            texts(record).map((text, place) => (wanted[place] && text?.includes(wanted[place]) ? wanted[place] : text)),
+          ]
+        }),
+      )
+    }
+    const wanted = Object.fromEntries([...expected].flatMap(([id, record]) => (record ? [[id, texts(record)]] : [])))
+    for (const tab of tabs) expect(await shown(tab)).toEqual(wanted)
+    expect(Object.keys(wanted).length).toBeGreaterThan(10)
+  },
+)

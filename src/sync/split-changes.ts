@@ -1,20 +1,22 @@
+import { isTextType } from '@/annotations/kinds'
 import {
   type AnnotationRecord,
   copyAnnotationForPage,
+  flattenIfReference,
   hasSameFlags,
-  hideInFile,
   isOnlyInFile,
+  isReferenceAnnotation,
   type ReferenceAnnotation,
 } from '@/annotations/records'
-import { composeMatrices, invertMatrix, type Matrix2D } from '@/core/geometry/matrices'
 import { getState } from '@/core/store/access'
 import type { PageKey } from '@/core/values/document-keys'
-import { newId } from '@/core/values/ids'
+import { derivedId, newId } from '@/core/values/ids'
 import { omitByValue } from '@/core/values/records'
 import type { MarkupCommand, PageCommands, WordField } from '@/documents/annotations/change-intents'
-import { getAnnotation } from '@/documents/annotations/collection'
+import { getAnnotation, getDeletedQueue, getPageAnnotationMap } from '@/documents/annotations/collection'
 import type { AnnotationChange, AnnotationPlace, HistoryEntry, HistoryUpdate } from '@/documents/annotations/history'
 import { changedFields, joinWords, withFieldsOf, wordsOf, writeWords } from './changed-fields'
+import { joinShapes, joinWithOthers, shapeOf } from './joined-edits'
 import { tellLostWords } from './lost-words'
 import { validateChanges } from './validate-changes'
 
@@ -44,18 +46,21 @@ const removalOf = (place: AnnotationPlace): AnnotationRecord => ({
   revision: currentOf(place)?.revision || 1,
 })
 
-const isAlmostSame = (a: Matrix2D, b: Matrix2D) => a.every((value, index) => Math.abs(value - (b[index] ?? 0)) < 0.01)
+/** Somebody has deleted it since. Nothing can be said of a page whose markups aren't here. */
+function isGone({ pageKey, annotation }: AnnotationPlace): boolean {
+  const markups = getPageAnnotationMap(getState(), pageKey)
+  return Boolean(markups) && !markups?.[annotation.id]
+}
 
-/** Where the edit puts the markup. If somebody else has moved it since, both moves stand. */
-function matrixAfter(current: AnnotationRecord, before: AnnotationRecord, after: AnnotationRecord): Matrix2D {
-  if (isAlmostSame(current.matrix, before.matrix)) return after.matrix
-  return composeMatrices(current.matrix, invertMatrix(before.matrix), after.matrix)
+/** Edits are told apart by their time: two within a millisecond, too. */
+const timeOfEdit = (): string => {
+  const beyondMs = Math.floor(Math.random() * 1e6)
+  return new Date().toISOString().replace('Z', `${String(beyondMs).padStart(6, '0')}Z`)
 }
 
 /** Changes of the markup what the edit changes, whatever others have done to it since. */
 function updateOf({ annotation: before, ...place }: AnnotationPlace, after: AnnotationRecord) {
   const known = currentOf({ ...place, annotation: before })
-  if (!known) console.warn('CURRENT ANNOTATION NOT FOUND IN UPDATE', before.id)
   // First its words, from which the height of a text follows
   const words = wordsOf(before, changedFields(before, after))
   const written = writeWords(before, after, words)
@@ -64,14 +69,15 @@ function updateOf({ annotation: before, ...place }: AnnotationPlace, after: Anno
   const changed = changedFields(written, after)
   const annotation = {
     ...withFieldsOf(current, after, changed),
-    ...(known && changed.includes('matrix') && { matrix: matrixAfter(current, written, after) }),
+    ...(known && joinShapes(current, written, after, changed)),
     localRevision: (known?.localRevision ?? 1) + 1,
-    lastEdited: hasSameFlags(before, after) ? new Date().toISOString() : (known ?? before).lastEdited,
+    lastEdited: hasSameFlags(before, after) ? timeOfEdit() : (known ?? before).lastEdited,
   }
   return {
     annotation: omitByValue(annotation, undefined) as AnnotationRecord,
     changed: [...changed, ...(Object.keys(words) as WordField[]), 'lastEdited' as const],
     wordsBefore: wordsOf(known ?? before, Object.keys(words)),
+    shapeBefore: shapeOf(known ?? before, changed),
   }
 }
 
@@ -93,8 +99,57 @@ function forPage({ pageKey, annotation }: AnnotationPlace): Pick<AnnotationPlace
 const hidingRecordOf = (place: AnnotationPlace, id = newId()): AnnotationRecord =>
   copyAnnotationForPage(place, { type: 'documentDereference', revision: 1, id })
 
+// ---- what only the file has ----
+
+type FilePlace = AnnotationPlace & { readonly annotation: ReferenceAnnotation }
+
+const isInFile = (place: AnnotationPlace): place is FilePlace => isOnlyInFile(place.annotation)
+
 /**
- * Turns changes into the commands that carry them out, page by page, and into the changes that undo them.
+ * What hides a markup of the file and what takes its place have ids that follow from it: two people who change it at once
+ * make one copy. What was deleted stays so, and its id isn't used again.
+ */
+function idFromFile({ pageKey, annotation }: FilePlace, purpose: 'copy' | 'hidden'): string {
+  const deleted = getDeletedQueue(getState(), pageKey) ?? []
+  for (let round = 0; ; round++) {
+    const id = derivedId([pageKey.pageId, annotation.referenceId, purpose, round].join('/'))
+    if (!deleted.includes(id)) return id
+  }
+}
+
+/** By what names them in the file */
+const findHidden = (pageKey: PageKey): ReadonlySet<string> =>
+  new Set(
+    Object.values(getPageAnnotationMap(getState(), pageKey) ?? {}).flatMap((record) =>
+      isReferenceAnnotation(record) && record.type === 'documentDereference' ? [record.referenceId] : [],
+    ),
+  )
+
+/** What the change makes of the file's markup, for whoever finds that somebody else has made something of it, too. */
+function copyCommand({ annotation: before }: FilePlace, after: AnnotationRecord): Omit<MarkupCommand, 'type'> {
+  const original = isReferenceAnnotation(after) ? before : flattenIfReference(before)
+  const changed = changedFields(original, after).filter((field) => field !== 'id')
+  return {
+    annotation: after,
+    changed,
+    wordsBefore: wordsOf(original, changed),
+    shapeBefore: shapeOf(original, changed),
+  }
+}
+
+/** These change on the way to the server and back. */
+const NOT_SEEN = new Set(['lastEdited', 'created', 'resourceReferences', 'page', 'pageId', 'version'])
+
+/** Whether others have changed it since, too: then it doesn't go when this user takes back what they did. */
+function isChangedByOthers(place: AnnotationPlace): boolean {
+  const { annotation } = place
+  const now = currentOf(place) ?? annotation
+  return changedFields(annotation, now).some((field) => !NOT_SEEN.has(field) && (annotation[field] || now[field]))
+}
+
+/**
+ * Turns changes into the commands that carry them out, page by page, and into the changes that undo them. A change means
+ * what differs between before and after: that is done to the markup as it is by now, and to none that has gone.
  *
  * Markups that only the PDF file has can't be edited there. They are hidden by a record that names them
  * ("documentDereference"), and a markup of our own takes their place.
@@ -103,50 +158,102 @@ export function splitChanges(changes: readonly AnnotationChange[]): SplitChanges
   validateChanges(changes)
   const commands: Record<string, MutablePageCommands> = {}
   const updates: IdRemap[] = []
+  const hidden = new Map<string, ReadonlySet<string>>()
+
+  function isHidden({ pageKey, annotation }: FilePlace): boolean {
+    const onPage = hidden.get(pageKey.pageId) ?? findHidden(pageKey)
+    hidden.set(pageKey.pageId, onPage)
+    return onPage.has(annotation.referenceId)
+  }
 
   const push = (pageKey: PageKey, added: MarkupCommand) => {
     const page = commands[pageKey.pageId] ?? { pageKey, commands: [] }
     commands[pageKey.pageId] = page
     page.commands.push(added)
   }
-  const command = (pageKey: PageKey, type: MarkupCommand['type'], annotation: AnnotationRecord) => {
-    push(pageKey, { type, annotation })
+  const command = (
+    pageKey: PageKey,
+    type: MarkupCommand['type'],
+    annotation: AnnotationRecord,
+    more?: Partial<MarkupCommand>,
+  ) => {
+    push(pageKey, { ...more, type, annotation })
     return annotation
   }
 
   /** Adds the markup under a new id. */
-  const add = (place: AnnotationPlace, overrides?: Partial<AnnotationRecord>, previous?: AnnotationRecord) => {
-    const { fromAnnotation, dereferenceId: _hidden, ...rest } = place
-    const annotation = command(place.pageKey, 'add', copyAnnotationForPage(forPage(place), overrides, previous))
+  const add = (
+    place: AnnotationPlace,
+    overrides?: Partial<AnnotationRecord>,
+    previous?: AnnotationRecord,
+    more?: Partial<MarkupCommand>,
+  ) => {
+    const { fromAnnotation, dereferenceId: _hidden, newId: _id, ...rest } = place
+    const annotation = command(place.pageKey, 'add', copyAnnotationForPage(forPage(place), overrides, previous), more)
     if (fromAnnotation) updates.push({ fromAnnotation, toAnnotation: annotation.id })
     return { ...rest, annotation }
+  }
+
+  const hide = (place: FilePlace): string => {
+    const id = idFromFile(place, 'hidden')
+    const hiding = copyAnnotationForPage(place, { type: 'documentDereference', id })
+    return command(place.pageKey, 'add', hiding, { changed: [] }).id
   }
 
   const remove = (place: AnnotationPlace) => command(place.pageKey, 'del', removalOf(place))
 
   const create = (after: AnnotationPlace): AnnotationChange => {
-    if (!isOnlyInFile(after.annotation)) return { before: add(after) }
+    const { newId: id } = after
+    if (id && getAnnotation(getState(), after.pageKey, id)) return {}
+    if (!isOnlyInFile(after.annotation)) {
+      return { before: id ? add(after, { id }, undefined, { changed: [] }) : add(after) }
+    }
     command(after.pageKey, 'del', hidingRecordOf(after, after.dereferenceId))
     return { before: after }
   }
 
   const takeAway = (before: AnnotationPlace): AnnotationChange => {
-    if (!isOnlyInFile(before.annotation)) {
-      remove(before)
-      return { after: asComingBack(before) }
+    if (isInFile(before)) return isHidden(before) ? {} : { after: { ...before, dereferenceId: hide(before) } }
+    if (isGone(before)) return {}
+    remove(before)
+    return { after: asComingBack(before) }
+  }
+
+  const update = (before: AnnotationPlace, after: AnnotationPlace): AnnotationChange => {
+    push(after.pageKey, { type: 'update', ...updateOf(before, after.annotation) })
+    return { before: after, after: before }
+  }
+
+  const replaceInFile = (before: FilePlace, after: AnnotationPlace): AnnotationChange => {
+    const id = idFromFile(before, 'copy')
+    const made = copyCommand(before, after.annotation)
+    if (!isHidden(before)) {
+      const dereferenceId = hide(before)
+      const asOurs: Partial<ReferenceAnnotation> = { isPersistentReference: true }
+      const overrides = {
+        id,
+        lastEdited: timeOfEdit(),
+        ...(after.annotation.type === 'documentReference' && asOurs),
+      }
+      return { before: { ...add(after, overrides, undefined, made), dereferenceId }, after: before }
     }
-    const { id } = command(before.pageKey, 'add', hideInFile(before))
-    return { after: { ...before, dereferenceId: id } }
+    const copy = getAnnotation(getState(), before.pageKey, id)
+    if (!copy) return {}
+    const { annotation } = joinWithOthers(copy, made)
+    return update({ ...before, annotation: copy }, { ...after, annotation })
   }
 
   const replace = (before: AnnotationPlace, after: AnnotationPlace): AnnotationChange => {
-    if (isOnlyInFile(before.annotation)) {
-      const { id: dereferenceId } = command(after.pageKey, 'add', hideInFile(before))
-      const asOurs: Partial<ReferenceAnnotation> = { isPersistentReference: true }
-      const added = add(after, after.annotation.type === 'documentReference' ? asOurs : {})
-      return { before: { ...added, dereferenceId }, after: before }
+    if (isInFile(before)) return replaceInFile(before, after)
+    if (isGone(before)) {
+      const isWritten = isTextType(after.annotation.type) && after.annotation.content !== before.annotation.content
+      return isWritten && after.annotation.content?.trim() ? { before: add(after) } : {}
     }
-    if (isOnlyInFile(after.annotation)) {
+    if (isInFile(after)) {
+      if (after.annotation.annotation && isChangedByOthers(before)) {
+        const { id } = before.annotation
+        return update(before, { ...after, annotation: { ...flattenIfReference(after.annotation), id } })
+      }
       command(after.pageKey, 'del', hidingRecordOf(after, before.dereferenceId))
       remove(before)
       return { before: after, after: asComingBack(before) }
@@ -154,10 +261,10 @@ export function splitChanges(changes: readonly AnnotationChange[]): SplitChanges
     // The server knows a markup by its page and type, so one that changes them is another.
     if (before.annotation.type !== after.annotation.type || before.pageKey.pageId !== after.pageKey.pageId) {
       remove(before)
-      return { before: add(after, {}, before.annotation), after: asComingBack(before) }
+      const { annotation } = updateOf(before, after.annotation)
+      return { before: add({ ...after, annotation }, {}, before.annotation), after: asComingBack(before) }
     }
-    push(after.pageKey, { type: 'update', ...updateOf(before, after.annotation) })
-    return { before: after, after: before }
+    return update(before, after)
   }
 
   const inverse = changes.map(({ before, after }): AnnotationChange => {
@@ -165,7 +272,7 @@ export function splitChanges(changes: readonly AnnotationChange[]): SplitChanges
     if (before) return takeAway(before)
     return after ? create(after) : {}
   })
-  return { changes: inverse, commands, updates }
+  return { changes: inverse.filter(({ before, after }) => before || after), commands, updates }
 }
 
 /** Makes the history's steps name the markups by their new ids. */

@@ -20,7 +20,7 @@ import {
   canvasPageAnnotationsReplaceNoSelect,
 } from '@/sync/annotation-intents/page-intents'
 import { annotationsBoundingBox } from '../renderers/annotation-bounds'
-import { canJoinGroup, unitsOf } from './group-rules'
+import { canJoinGroup, takeStampApart, unitsOf } from './group-rules'
 import { annotationCanTransform } from './selection-geometry'
 
 type Annotations = readonly AnnotationRecord[]
@@ -151,8 +151,7 @@ export async function groupAnnotations(
   for (const annotation of onPage(getState(), pageKey, ids)) {
     const { childAnnotations } = annotation
     if (childAnnotations?.length) {
-      // The parts were no markups of the page before, so they are added.
-      changes.push({ before: annotation }, ...childAnnotations.map((child) => ({ after: { ...child, groupId } })))
+      changes.push(...takeStampApart(annotation, (part) => ({ ...part, groupId })))
     } else if (canJoinGroup(annotation)) {
       changes.push({ before: annotation, after: { ...annotation, groupId } })
     } else {

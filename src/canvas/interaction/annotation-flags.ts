@@ -13,6 +13,7 @@ import { filterEditableAnnotations } from '@/documents/store/role-permissions'
 import { getDocumentRole } from '@/documents/worker/open-documents'
 import { canvasPageAnnotationsReplace } from '@/sync/annotation-intents/page-intents'
 import { applyChangesAndSelect } from './annotation-commands'
+import { takeStampApart } from './group-rules'
 
 type Ids = readonly string[]
 type PageThunk = Thunk<Promise<PageResult | undefined> | null>
@@ -110,8 +111,7 @@ export const ungroupPageAnnotations =
       if (!annotation) continue
       const { childAnnotations, groupId } = annotation
       if (childAnnotations?.length) {
-        // The parts were no markups of the page before, so they are added.
-        changes.push({ before: annotation }, ...childAnnotations.map((child) => ({ after: alone(child) })))
+        changes.push(...takeStampApart(annotation, alone))
       } else if (groupId) changes.push({ before: annotation, after: alone(annotation) })
       else others.push(id)
     }

@@ -1,6 +1,8 @@
 import { kindOf } from '@/annotations/kinds'
 import type { AnnotationRecord } from '@/annotations/records'
+import { derivedId } from '@/core/values/ids'
 import { groupedBy } from '@/core/values/lists'
+import type { RecordChange } from '@/documents/annotations/change-intents'
 import type { AnnotationMap } from '@/documents/annotations/collection'
 
 type Grouped = Pick<AnnotationRecord, 'groupId' | 'childAnnotations'>
@@ -41,3 +43,12 @@ export function canGroupAnnotations(subjects: Subjects, annotations?: Annotation
   const groups = new Set(records.map((record) => (record.childAnnotations?.length ? record : record.groupId || null)))
   return groups.size > 1 || (groups.has(null) && records.length > 1)
 }
+
+/** Its parts were no markups of the page before, so they are added: once, also if two people do this at the same time. */
+export const takeStampApart = (
+  stamp: AnnotationRecord,
+  change: (part: AnnotationRecord) => AnnotationRecord,
+): readonly RecordChange[] => [
+  { before: stamp },
+  ...stamp.childAnnotations.map((part, index) => ({ after: change(part), newId: derivedId(`${stamp.id}/${index}`) })),
+]

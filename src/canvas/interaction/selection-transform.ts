@@ -284,7 +284,8 @@ export class SelectionTransform {
 
   /** Moves or turns a caption, also of a measurement that isn't selected. */
   dragCaption(move: CaptionMove, shown: AnnotationRecord, originPoint: PagePoint, segmentIndex = 0): DragGesture {
-    const annotation = withoutReference(this.#storedOf(shown))
+    const before = this.#storedOf(shown)
+    const annotation = withoutReference(before)
     let changed: AnnotationRecord | null = null
     // A leader line always lies level with what it measures: that is no news.
     const targets = move === dragLeaderLength ? { movingIds: new Set([annotation.id]) } : { type: 'caption' }
@@ -306,7 +307,7 @@ export class SelectionTransform {
         }
       },
       commit: () => {
-        if (changed) this.#replace(shown, () => changed)
+        if (changed) this.#write(before, changed)
         else this.cancel()
       },
       cancel: () => this.cancel(),
@@ -348,9 +349,14 @@ export class SelectionTransform {
   /** A markup of the file becomes one of ours: the file can't draw it otherwise. */
   #replace(shown: AnnotationRecord, change: (stored: AnnotationRecord) => AnnotationRecord | null): void {
     const before = this.#storedOf(shown)
-    const stored = flattenIfReference(before)
-    const after = change(stored)
-    if (after) this.#settle(this.#host.current.replaceAnnotations([{ before, after: { ...after, id: stored.id } }]))
+    const after = change(flattenIfReference(before))
+    if (after) this.#write(before, after)
+  }
+
+  /** `before` is what the other one was made of: others may have changed the markup since. */
+  #write(before: AnnotationRecord, after: AnnotationRecord): void {
+    const { id } = flattenIfReference(before)
+    this.#settle(this.#host.current.replaceAnnotations([{ before, after: { ...after, id } }]))
   }
 
   /** What was done stays in view until it is stored, so that nothing jumps back in between. */

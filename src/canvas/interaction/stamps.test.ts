@@ -60,6 +60,14 @@ test('markups of a turned page are saved upright, and the stamp lies where they 
   expect(onPage()).toHaveLength(2)
 })
 
+test('what others have done to the markups while their stamp was being saved is in the one on the page', async () => {
+  const making = make()
+  const [wide] = MARKUPS
+  if (wide) setWholeState(setPageAnnotations(getState(), page, { wide: { ...wide, stroke: '#ff0000' } }))
+  await making
+  expect(onPage().map(({ childAnnotations }) => childAnnotations.map(({ stroke }) => stroke))).toEqual([['#ff0000']])
+})
+
 test('markups stay as they are when their stamp can’t be saved', async () => {
   refused = 'POST'
   const before = getState()

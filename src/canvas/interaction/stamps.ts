@@ -52,24 +52,28 @@ export const groupAsStamp =
   (pageKey: PageKey, annotations: Annotations, userId: string): Thunk<Promise<StampEntry | undefined>> =>
   async (dispatch, getState) => {
     const turns = getPageById(pageKey.pageId)(getState())?.dimensions?.turns
-    const parts = sortAnnotations(annotations)
-    const top = parts.at(-1)
-    if (turns === undefined || !top) return undefined
+    if (turns === undefined || annotations.length === 0) return undefined
 
     const { pageId } = pageKey
     const base = { type: 'stamp', userId, pageId, turns } as const
-    const onPage = normalizeAnnotation({ ...base, childAnnotations: parts.map(asPart) })
-    const upright = transformAnnotation(onPage, quarterTurnMatrix(normalizeQuarterTurns(-turns)))
-    const entry = await canvasStampsCreate(withComputedBounds({ ...upright, turns: 0 }))
-
-    const { layerId, zOrder } = top
-    const stamp = normalizeAnnotation({ ...entry.annotation, ...base, id: newId(), layerId, zOrder })
-    const after = transformAnnotation(fillStamp(stamp, stamp.childAnnotations), quarterTurnMatrix(turns))
+    const uprightOf = (parts: Annotations): AnnotationRecord => {
+      const onPage = normalizeAnnotation({ ...base, childAnnotations: sortAnnotations(parts).map(asPart) })
+      const upright = transformAnnotation(onPage, quarterTurnMatrix(normalizeQuarterTurns(-turns)))
+      return withComputedBounds({ ...upright, turns: 0 })
+    }
+    const entry = await canvasStampsCreate(uprightOf(annotations))
     dispatch(setCurrentTool('stamp', { stampId: entry.id }))
-    // They may have been changed or deleted while the stamp was being saved: undoing brings back what was there.
+
+    // The stamp on the page is made of what its parts are by now, for that took a while.
     const current = getPageAnnotationMap(getState(), pageKey) ?? {}
+    const parts = sortAnnotations(annotations.flatMap(({ id }) => current[id] ?? []))
+    const top = parts.at(-1)
+    if (!top) return entry
+    const { layerId, zOrder } = top
+    const stamp = normalizeAnnotation({ ...uprightOf(parts), ...base, id: newId(), layerId, zOrder })
+    const after = transformAnnotation(fillStamp(stamp, stamp.childAnnotations), quarterTurnMatrix(turns))
     await canvasPageAnnotationsReplace(pageKey, [
-      ...annotations.flatMap(({ id }) => (current[id] ? [{ before: current[id] }] : [])),
+      ...parts.map((before) => ({ before })),
       { after: withComputedBounds(after) },
     ])
     return entry

@@ -97,6 +97,20 @@ function toText(keys: StateKeys, value: unknown): string | undefined {
   }
 }
 
+/** Characters of changes that the local storage takes for a while */
+const ROOM_OUTSIDE = 3_000_000
+
+/** The short ones first: the way back from a step with thousands of markups is longer than where they are now. */
+function thoseThatFit(records: readonly (StoredRecord & { readonly text: string })[]): readonly StoredRecord[] {
+  let room = ROOM_OUTSIDE
+  return records
+    .toSorted((a, b) => a.text.length - b.text.length)
+    .filter(({ text }) => {
+      room -= text.length
+      return room > 0
+    })
+}
+
 /**
  * Writes what one tab changes. It only ever adds changes beside the records that all tabs share: a stroke of the pen
  * costs the same on an empty page and among thousands, and nothing that another tab has written must be read first.
@@ -220,7 +234,7 @@ export class RecordWriter {
     const records = all.map(({ record }) => record)
     const written = this.#database.writeAtOnce(records)
     const key = `${leftOutsideKey(this.#database)}${this.#tab}:${this.#count++}`
-    const text = JSON.stringify(records)
+    const text = JSON.stringify(thoseThatFit(records))
     setLocalStorageItem(key, text)
     const isOutside = getLocalStorageItem(key) === text
     try {

@@ -8,6 +8,8 @@ import type { PageKey } from '@/core/values/document-keys'
 export interface RecordChange {
   readonly before?: AnnotationRecord
   readonly after?: AnnotationRecord
+  /** Of what is new, where two may make the same at once: then it is one markup. */
+  readonly newId?: string
 }
 
 /** Fields that hold what people write: what two of them write at the same time is merged. */
@@ -19,10 +21,17 @@ export type Words = Readonly<Partial<Record<WordField, string>>>
 export interface MarkupCommand {
   readonly type: 'add' | 'update' | 'del'
   readonly annotation: AnnotationRecord
-  /** What an update means to change; all of the markup if nobody says. */
+  /**
+   * What an update means to change; all of the markup if nobody says. Of a new one that somebody else may have made as
+   * well: what differs from what both began with.
+   */
   readonly changed?: readonly (keyof AnnotationRecord)[] | undefined
+  /** `annotation` has only what it changes, and what tells edits apart. */
+  readonly isPart?: true | undefined
   /** The words among it, as they were before */
   readonly wordsBefore?: Words | undefined
+  /** Its place and shape, as they were before */
+  readonly shapeBefore?: Partial<AnnotationRecord> | undefined
 }
 
 export interface PageCommands {

@@ -22,6 +22,8 @@ export interface AnnotationPlace {
   readonly dereferenceId?: string
   /** The id that the markup had before it was removed; it comes back under a new one. */
   readonly fromAnnotation?: string
+  /** The id that it shall have when it is added */
+  readonly newId?: string | undefined
 }
 
 /** A markup before and after an edit; one side is absent when it was made or deleted. */
@@ -121,7 +123,7 @@ export function withHistory<N extends string, R>({
     async (documentKey, payload, { skipHistory = false } = {}) => {
       if (!payload.changes?.length) return {}
       const { changes, result, update } = await handler(payload)
-      if (!skipHistory) {
+      if (!skipHistory && changes.length > 0) {
         const opposite = kind === 'Undo' ? 'Redo' : 'Undo'
         const entry = { ...payload, changes, createdAt: Date.now(), action: `${name}${opposite}`, entryId: newId() }
         if (opposite === 'Undo') canvasHistoryBookUndoAdd(documentKey, entry)

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { SERVER_WORD } from '@/core/platform/server-word'
 import { newId } from '@/core/values/ids'
 import { putDocumentFile } from '../storage/browser-storage'
 import {
@@ -17,7 +18,7 @@ vi.hoisted(() => {
 
 const svg = new Blob(['<svg xmlns="http://www.w3.org/2000/svg" width="4" height="4"/>'], { type: 'image/svg+xml' })
 const request = vi.spyOn(globalThis, 'fetch')
-const answerJson = (body: unknown) => Response.json(body)
+const answerJson = (body: unknown) => Response.json(body, { headers: { [SERVER_WORD.name]: SERVER_WORD.value } })
 
 let key = ''
 beforeEach(() => {

@@ -59,8 +59,9 @@ export const isVisibleInExport = ({ visibleInExport = true }: LayerRecord): bool
  * meanwhile: the others went there, too.
  */
 export function layerIdOf({ layerId }: Pick<AnnotationRecord, 'layerId'>, layers?: LayerMap | null): string {
-  const isGone = layers && layerId && !isStaticLayerId(layerId) && (layers[layerId]?.isDeleted ?? true)
-  return (!isGone && layerId) || STATIC_LAYERS.general.id
+  if (!layerId) return STATIC_LAYERS.general.id
+  const isThere = !layers || isStaticLayerId(layerId) || (layers[layerId] && !layers[layerId].isDeleted)
+  return isThere ? layerId : STATIC_LAYERS.general.id
 }
 
 /** Without a wanted layer, "General" is meant. */

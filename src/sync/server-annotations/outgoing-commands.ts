@@ -4,6 +4,7 @@ import { UnexpectedError } from '@/core/errors'
 import { blobToDataUrl } from '@/core/files/blobs'
 import type { PageKey } from '@/core/values/document-keys'
 import { newId } from '@/core/values/ids'
+import { DAY_MS } from '@/core/values/numbers'
 import type { MarkupCommand } from '@/documents/annotations/change-intents'
 import { getAnnotationResourceBlob, uploadResource } from '@/documents/annotations/resources'
 import { toApiAnnotation } from './annotation-records'
@@ -20,7 +21,7 @@ interface AnnotationCommand {
   readonly userId: string
   readonly commandType: (typeof COMMAND_TYPE_TO_API)[MarkupCommand['type']]
   readonly currentRevision?: number
-  /** Refuses an update when somebody else's came first. */
+  /** Refuses a change when somebody else's came first, and a new markup when it is there already. */
   readonly expectsRevision?: true
   readonly annotation?: PdfApiAnnotation
   readonly layerId?: string
@@ -56,7 +57,7 @@ function toApiCommand(command: OutgoingCommand, pageKey: PageKey): AnnotationCom
     userId: annotation.userId,
     commandType: COMMAND_TYPE_TO_API[type],
     ...(currentRevision !== undefined && { currentRevision }),
-    ...(type === 'update' && expectsRevision && { expectsRevision }),
+    ...(type !== 'del' && expectsRevision && { expectsRevision }),
     ...(type !== 'del' && { annotation: toApiAnnotation(annotation, { pageKey }, type) }),
     ...(layerId !== undefined && { layerId }),
   }
@@ -67,10 +68,17 @@ export const filesOf = ({ resourceReferences, childAnnotations }: AnnotationReco
   ...(childAnnotations ?? []).flatMap(filesOf),
 ]
 
-/** The files of new markups that the server doesn't have yet, each once. */
+/**
+ * The files of new markups that the server doesn't have yet, each once. It forgets those that nothing has shown for a day:
+ * what comes back after that, by an undo or from the clipboard, brings its own along.
+ */
 export function filesToSend(commands: readonly MarkupCommand[]): ResourceReference[] {
-  const added = commands.flatMap(({ type, annotation }) => (type === 'add' ? filesOf(annotation) : []))
-  return [...new Map(added.flatMap((file) => (file.isRemote ? [] : [[file.key, file]]))).values()]
+  const added = commands.flatMap(({ type, annotation }) => {
+    if (type !== 'add') return []
+    const isOld = Date.parse(annotation.created) < Date.now() - DAY_MS
+    return filesOf(annotation).filter(({ isRemote }) => !isRemote || isOld)
+  })
+  return [...new Map(added.map((file) => [file.key, file])).values()]
 }
 
 /** What one request carries besides the markups. Larger pictures go ahead, each by itself. */
@@ -82,9 +90,10 @@ const sentAhead = new Set<string>()
 async function packFiles(files: readonly ResourceReference[]): Promise<AnnotationCommandBatch['resources']> {
   const packed: { id: string; mimeType: string; data: string }[] = []
   let room = MOST_FILE_BYTES
-  for (const { key, uri, mimeType } of files) {
+  for (const { key, uri, mimeType, isRemote } of files) {
     if (sentAhead.has(key)) continue
     const blob = await getAnnotationResourceBlob(key, uri)
+    if (!blob && isRemote) continue
     if (!blob) {
       const message = 'Annotation resource has no local bytes, sending the command without it'
       reportError(new UnexpectedError(message).withData({ key, mimeType: mimeType ?? 'image' }))

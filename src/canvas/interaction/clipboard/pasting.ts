@@ -1,15 +1,16 @@
 import { sortAnnotations, Z_ORDER_STEP } from '@/annotations/drawing-order'
-import type { AnnotationRecord } from '@/annotations/records'
+import type { AnnotationRecord, ResourceReference } from '@/annotations/records'
 import { UnexpectedError } from '@/core/errors'
 import type { PagePoint } from '@/core/geometry/points'
 import { getState, type Thunk } from '@/core/store/access'
 import { getCurrentUserId } from '@/core/user/current-user'
-import type { PageKey } from '@/core/values/document-keys'
+import type { DocumentKey, PageKey } from '@/core/values/document-keys'
+import { newId } from '@/core/values/ids'
 import { getAnnotationsClipboard, nextZOrder } from '@/documents/annotations/collection'
-import { LOCAL_DOCUMENT_URI } from '@/documents/annotations/resources'
+import { findAnnotationFile, LOCAL_DOCUMENT_URI, saveAnnotationResource } from '@/documents/annotations/resources'
 import { canvasPageSelectionSet } from '@/documents/annotations/selection'
 import { restoreStoredDocument } from '@/documents/storage/browser-storage'
-import { getPageById } from '@/documents/store/pages-slice'
+import { getDocumentPageIds, getPageById } from '@/documents/store/pages-slice'
 import { canvasPageAnnotationsPaste } from '@/sync/annotation-intents/page-intents'
 import { messageInfo } from '@/ui/toasts/toasts-slice'
 import { canTakeMarkups, selectTargetLayerId } from '../new-annotations'
@@ -18,22 +19,44 @@ import type { PastePayload } from './payload'
 import { placeAround } from './placing'
 import { readClipboard, readClipboardEvent } from './system-clipboard'
 
-/** Gives a snapshot that was made for the clipboard its file for good: the clipboard's own goes with the next copy. */
-async function keepResources(annotation: AnnotationRecord): Promise<AnnotationRecord> {
-  const { resourceReferences } = annotation
-  if (!resourceReferences?.some(({ transientCopyKey }) => transientCopyKey)) return annotation
-  const kept = resourceReferences.map(async ({ transientCopyKey, ...reference }) => {
-    if (!transientCopyKey) return reference
+/**
+ * A snapshot that was made for the clipboard gets its file for good: the clipboard's own goes with the next copy. A picture
+ * of another document gets one of its own, for the other one goes with that document.
+ */
+async function keepResource(
+  { transientCopyKey, ...reference }: ResourceReference,
+  documentKey: DocumentKey | undefined,
+): Promise<ResourceReference> {
+  if (transientCopyKey) {
     await restoreStoredDocument(transientCopyKey, reference.key)
     return { ...reference, uri: LOCAL_DOCUMENT_URI + reference.key }
-  })
-  return { ...annotation, resourceReferences: await Promise.all(kept) }
+  }
+  if (!documentKey || reference.uri?.startsWith(LOCAL_DOCUMENT_URI)) return reference
+  const file = await findAnnotationFile(reference.key).catch(() => undefined)
+  if (!file) return reference
+  const key = newId()
+  await saveAnnotationResource(key, { file }, { documentId: documentKey.documentId })
+  return { key, ...(reference.mimeType && { mimeType: reference.mimeType }) }
 }
 
-const withKeptResources = async ({ annotations, turns }: PastePayload): Promise<PastePayload> => ({
-  annotations: await Promise.all(annotations.map(keepResources)),
-  turns,
-})
+/** With a document, whose pictures are to be its own */
+async function keepResources(annotation: AnnotationRecord, documentKey?: DocumentKey): Promise<AnnotationRecord> {
+  const { resourceReferences = [], childAnnotations = [] } = annotation
+  if (resourceReferences.length + childAnnotations.length === 0) return annotation
+  return {
+    ...annotation,
+    resourceReferences: await Promise.all(resourceReferences.map((file) => keepResource(file, documentKey))),
+    childAnnotations: await Promise.all(childAnnotations.map((part) => keepResources(part, documentKey))),
+  }
+}
+
+async function withKeptResources({ annotations, turns }: PastePayload, pageKey: PageKey): Promise<PastePayload> {
+  const pageIds = getDocumentPageIds(pageKey)(getState())
+  const kept = annotations.map((annotation) =>
+    keepResources(annotation, pageIds.includes(annotation.pageId ?? '') ? undefined : pageKey),
+  )
+  return { annotations: await Promise.all(kept), turns }
+}
 
 interface PageContent extends PastePayload {
   /** What comes from another program was made for its place, near which it has room. */
@@ -43,7 +66,7 @@ interface PageContent extends PastePayload {
 /** What the system's clipboard holds, as markups for a page; null when there is nothing for it. */
 async function readPastePayload(target: PasteTarget, event?: ClipboardEvent): Promise<PageContent | null> {
   const content = event ? readClipboardEvent(event) : await readClipboard()
-  if (content?.type === 'annotations') return withKeptResources(content.annotations)
+  if (content?.type === 'annotations') return withKeptResources(content.annotations, target.pageKey)
   const annotation = content && (await contentToAnnotation(content, target))
   if (!annotation) return null
   return { annotations: [annotation], turns: target.dimensions.turns, isPlaced: true }
@@ -66,7 +89,8 @@ export const pasteAnnotationsAction =
     UnexpectedError.assert(dimensions, 'Page dimensions not found', { pageKey })
     const own = getAnnotationsClipboard(getState())
     const payload: PageContent | null =
-      (await readPastePayload({ pageKey, point, dimensions }, event)) ?? (own ? await withKeptResources(own) : null)
+      (await readPastePayload({ pageKey, point, dimensions }, event)) ??
+      (own ? await withKeptResources(own, pageKey) : null)
     if (!payload?.annotations.length) {
       messageInfo('Nothing in your clipboard.')
       return

@@ -8,7 +8,7 @@ import type { Answer, KeyCommand } from '@/ui/commands/command'
 import { type CommandGroups, type CommandSubmenu, commandsIn } from '@/ui/commands/command-menu'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { type MessageKey, translate } from '@/ui/messages/lookup'
-import { messageSuccess } from '@/ui/toasts/toasts-slice'
+import { forgetMessage, messageInfo, messageSuccess } from '@/ui/toasts/toasts-slice'
 import {
   type AlignEdge,
   alignAnnotations,
@@ -173,8 +173,16 @@ const MAKE_STAMP: MarkupCommand = {
   async run({ pageKey, editableIds }) {
     const state = getState()
     const annotations = editableIds.flatMap((id) => getPageAnnotationMap(state, pageKey)?.[id] ?? [])
-    const entry = await dispatch(groupAsStamp(pageKey, annotations, getCurrentUserId(state)))
-    if (entry) messageSuccess(translate('contextMenu.annotations.stampAdded'))
+    const messageId = `stamp of ${editableIds.join()}`
+    // Its pictures go to the server first, which takes a while over a slow line.
+    messageInfo('Saving the stamp…', { messageId, timeout: 'none' })
+    try {
+      const entry = await dispatch(groupAsStamp(pageKey, annotations, getCurrentUserId(state)))
+      if (entry) messageSuccess(translate('contextMenu.annotations.stampAdded'), { messageId })
+    } catch (failure) {
+      forgetMessage(messageId)
+      throw failure
+    }
   },
   explainFailure: () => 'The stamp could not be saved. Your markups are unchanged; try again when you are online.',
 }
