@@ -6,7 +6,7 @@ import { setDocumentAnnotations } from '@/documents/annotations/collection'
 import { getDocumentHandle } from '@/documents/opening/document-handle'
 import { documentDataStore, offloadDocumentData, restoreDocumentData } from '@/documents/opening/document-offload'
 import { documentStore, findStoredFile, putDocumentFile } from '@/documents/storage/browser-storage'
-import { dropDocumentState, setDocument } from '@/documents/store/documents-slice'
+import { addDocument, dropDocumentState } from '@/documents/store/documents-slice'
 import { getPageAtIndex, setDocumentPages } from '@/documents/store/pages-slice'
 import { pdfDataCache } from '@/documents/worker/open-documents'
 import { sdkDrawPage } from '@/documents/worker/pdf-worker-client'
@@ -57,7 +57,7 @@ function scannedFile(pages: number): Uint8Array<ArrayBuffer> {
 }
 
 async function keep(documentId: string, bytes: Uint8Array<ArrayBuffer>) {
-  setDocument({ id: documentId })
+  addDocument({ id: documentId })
   await putDocumentFile(documentId, 'application/pdf', bytes, documentId)
 }
 
@@ -87,7 +87,7 @@ async function openLargeFile(): Promise<number> {
     reading.push(performance.now() - start)
     // As on the first day: nothing is known of the pages.
     dropDocumentState('large')
-    setDocument({ id: 'large' })
+    addDocument({ id: 'large' })
     opening.push(await openFirstPage('large'))
   }
   console.log(`reading the file alone: ${median(reading).toFixed(0)} ms`)
@@ -136,7 +136,7 @@ figure('documents: files read while switching 20 times between five', {
 const PAGES = 5000
 
 function fillLongDocument(): void {
-  setDocument({ id: 'long', pageCount: PAGES, hasRetrievedDataFromDocument: true })
+  addDocument({ id: 'long', pageCount: PAGES, hasRetrievedDataFromDocument: true })
   const dimensions = pageDimensionsFromCrop([0, 842, 595, 0], 0)
   const ids = Array.from({ length: PAGES }, () => crypto.randomUUID())
   setDocumentPages(

@@ -6,7 +6,7 @@ import { PRESET_TOOLBARS } from '@/canvas/toolbox/preset-toolbars'
 import { GUEST_TOOLBAR_ID } from '@/canvas/toolbox/toolbar-changes'
 import { dispatch } from '@/core/store/access'
 import { FavoritesBar } from '@/document-screen/toolbars/toolbar-dock/favorites-bar'
-import { setDocument } from '@/documents/store/documents-slice'
+import { addDocument } from '@/documents/store/documents-slice'
 import { realInput } from '@/ui/kit/real-input'
 import { figure, timeOf } from './figure'
 import { lateFrames } from './frames'
@@ -17,7 +17,7 @@ const find = (selector: string) => document.querySelector<HTMLElement>(selector)
 
 async function withFavorites<T>(measure: () => Promise<T>): Promise<T> {
   await page.viewport(1200, 900)
-  setDocument({ id: documentKey.documentId, title: '', role: 'owner' })
+  addDocument({ id: documentKey.documentId, title: '', role: 'owner' })
   const tools = PRESET_TOOLBARS.construction.map((tool, index) => ({ ...tool, id: `tool${index}` }))
   addTools(tools)
   addToolbar({ id: GUEST_TOOLBAR_ID, name: 'Mine', icon: 'star', toolIds: tools.map(({ id }) => id) })

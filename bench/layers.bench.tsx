@@ -1,7 +1,7 @@
 import { describe } from 'vitest'
 import { page } from 'vitest/browser'
 import { LayersPanel } from '@/document-screen/layers/panel/layers-panel'
-import { setDocument } from '@/documents/store/documents-slice'
+import { addDocument } from '@/documents/store/documents-slice'
 import { setDocumentLayers } from '@/documents/store/layers'
 import { figure } from './figure'
 import { lateFrames } from './frames'
@@ -20,7 +20,7 @@ function setLayers(count: number) {
     ...{ id: `${index}`, label: `Layer ${index}`, isStatic: false, isPrivate: false, index },
     ...(index % 10 > 0 && { parentId: `${index - (index % 10)}` }),
   }))
-  setDocument({ id: documentKey.documentId, title: '', role: 'owner' })
+  addDocument({ id: documentKey.documentId, title: '', role: 'owner' })
   setDocumentLayers(documentKey.documentId, Object.fromEntries(layers.map((layer) => [layer.id, layer])))
 }
 

@@ -17,7 +17,7 @@ import { SearchPanel } from '@/document-screen/search/search-panel'
 import { setPageAnnotations } from '@/documents/annotations/collection'
 import { keepFile, pageWithText } from '@/documents/opening/sample-document'
 import { setDocumentBookmarks } from '@/documents/store/bookmarks'
-import { setDocument } from '@/documents/store/documents-slice'
+import { addDocument } from '@/documents/store/documents-slice'
 import { getDocumentPages, setDocumentPages } from '@/documents/store/pages-slice'
 import { realInput } from '@/ui/kit/real-input'
 import { figure } from './figure'
@@ -33,7 +33,7 @@ async function until(isReady: () => boolean): Promise<void> {
 function setPages(count: number) {
   const dimensions = pageDimensionsFromCrop([0, 300, 200, 0], 0)
   const pages = Array.from({ length: count }, (_, index) => ({ id: `page ${index}`, index, documentKey, dimensions }))
-  setDocument({ id: documentKey.documentId, title: '', role: 'owner' })
+  addDocument({ id: documentKey.documentId, title: '', role: 'owner' })
   setDocumentPages(documentKey.documentId, pages)
 }
 
@@ -107,7 +107,7 @@ describe('panels beside the pages', () => {
       await page.viewport(1400, 900)
       const documentId = 'edge'
       await keepFile(documentId, [{}])
-      setDocument({ id: documentId, title: '', role: 'owner' })
+      addDocument({ id: documentId, title: '', role: 'owner' })
       canvasPanelLayoutStore.openPanel({ slot: 'left', panelId: 'layers', pinned: true })
       const screen = (
         <div style={{ position: 'fixed', inset: 0 }}>

@@ -11,7 +11,7 @@ import { pageKeyOf } from '@/core/values/document-keys'
 import { DocumentPage } from '@/document-screen/frame/document-page'
 import { setPageAnnotations } from '@/documents/annotations/collection'
 import { keepFile } from '@/documents/opening/sample-document'
-import { setDocument } from '@/documents/store/documents-slice'
+import { addDocument } from '@/documents/store/documents-slice'
 import { getDocumentPages } from '@/documents/store/pages-slice'
 import { realInput } from '@/ui/kit/real-input'
 import { figure } from './figure'
@@ -67,7 +67,7 @@ async function changeTools(): Promise<number> {
 async function onPage(measure: (fill: () => Promise<void>) => Promise<number>): Promise<number> {
   await page.viewport(1400, 900)
   await keepFile(documentId, [{}])
-  setDocument({ id: documentId, title: '', role: 'owner' })
+  addDocument({ id: documentId, title: '', role: 'owner' })
   const screen = (
     <div style={{ position: 'fixed', inset: 0 }}>
       <DocumentPage documentKey={{ documentId }} onOpenDocumentError={console.error} />

@@ -48,19 +48,12 @@ const countedLabel =
   (_state, { documentIds }) =>
     `!${verb} ${pluralize('document', documentIds.length)}`
 
-/** One after the other: what can't be uploaded doesn't keep the rest from it. */
 async function uploadDocuments(
   documents: readonly DocumentRecord[],
-  onUploaded?: (document: DocumentRecord) => void,
+  onUploaded?: (documentId: string) => void,
 ): Promise<void> {
-  const { uploadDocumentToCloud } = await loadPart(() => import('@/sync/local-documents'))
-  const failures: unknown[] = []
-  for (const document of documents) {
-    await uploadDocumentToCloud({ document, onUploadSuccess: () => onUploaded?.(document) }).catch((failure) =>
-      failures.push(failure),
-    )
-  }
-  if (failures.length > 0) throw failures[0]
+  const { uploadDocumentsToCloud } = await loadPart(() => import('@/sync/local-documents'))
+  await uploadDocumentsToCloud(idsOf(documents), onUploaded)
 }
 
 const explainUpload: DocumentCommand['explainFailure'] = (context, failure) => {

@@ -11,7 +11,7 @@ import { type DocumentHandle, getDocumentHandle } from '@/documents/opening/docu
 import { keepFile } from '@/documents/opening/sample-document'
 import { deletePageAction } from '@/documents/operations/page-operations'
 import { addBookmarks } from '@/documents/store/bookmarks'
-import { setDocument } from '@/documents/store/documents-slice'
+import { addDocument } from '@/documents/store/documents-slice'
 import { getDocumentPages } from '@/documents/store/pages-slice'
 import { openDocumentFromBuffer, sdkGetDocumentBookmarks } from '@/documents/worker/pdf-worker-client'
 import { showElsewhere } from '@/engine/other-viewer'
@@ -37,7 +37,7 @@ beforeEach(async () => {
   // The second page has a markup of its own.
   const square = '/Annots[<</Type/Annot/Subtype/Square/Rect[0 0 9 9]>>]'
   await keepFile(documentKey.documentId, [{}, { entries: square }, ...Array(28).fill({})])
-  setDocument({ id: documentKey.documentId, title: 'Plan.pdf' })
+  addDocument({ id: documentKey.documentId, title: 'Plan.pdf' })
   document = getDocumentHandle(documentKey)
   await document.initPromise
   pages = getDocumentPages(documentKey.documentId)(getState()).map((page) => pageKeyOf(documentKey, page))
@@ -76,7 +76,7 @@ test('markups stay with their pages when one is deleted meanwhile', async () => 
 test('a document without a file fails by name, and the others go on', async () => {
   vi.spyOn(console, 'error').mockReturnValue()
   const lost = newId()
-  setDocument({ id: lost, title: 'Lost.pdf' })
+  addDocument({ id: lost, title: 'Lost.pdf' })
   vi.mocked(downloadBlob).mockClear()
   await downloadDocuments([lost, document.id])
   expect(messages()).toContain(`Failed to export document: Lost.pdf - ${lost}`)

@@ -7,8 +7,8 @@ import { forgetMessage, messageError } from '@/ui/toasts/toasts-slice'
 export async function uploadAndTell(document: DocumentRecord): Promise<void> {
   const messageId = `upload ${document.id}`
   try {
-    const { uploadDocumentToCloud } = await loadPart(() => import('@/sync/local-documents'))
-    await uploadDocumentToCloud({ document })
+    const { uploadDocumentsToCloud } = await loadPart(() => import('@/sync/local-documents'))
+    await uploadDocumentsToCloud([document.id])
     forgetMessage(messageId)
   } catch (failure) {
     console.error('Uploading a document failed', failure)

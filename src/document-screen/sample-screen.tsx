@@ -8,7 +8,7 @@ import { replaceLocation } from '@/core/navigation/browser-history'
 import type { DocumentKey } from '@/core/values/document-keys'
 import { newId } from '@/core/values/ids'
 import { keepFile } from '@/documents/opening/sample-document'
-import { setDocument } from '@/documents/store/documents-slice'
+import { addDocument } from '@/documents/store/documents-slice'
 import { addActiveTab } from '@/documents/store/tabs'
 import { ShownDialogs } from '@/ui/kit/dialog/shown-dialog'
 import { mount } from '@/ui/kit/mount'
@@ -26,7 +26,7 @@ export async function openBesidePages(
   // Tests that run at the same time share the files of this device.
   const documentId = newId()
   await keepFile(documentId, pages, options)
-  setDocument({ id: documentId, title: 'Plan', role: 'owner' })
+  addDocument({ id: documentId, title: 'Plan', role: 'owner' })
   addActiveTab({ id: documentId, documentId })
   const documentKey = { documentId }
   const ref: { current: DocumentViewerInstance | null } = { current: null }

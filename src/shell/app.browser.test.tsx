@@ -10,7 +10,7 @@ import { pageKeyOf } from '@/core/values/document-keys'
 import { newId } from '@/core/values/ids'
 import { getPageAnnotationMap } from '@/documents/annotations/collection'
 import { documentStore } from '@/documents/storage/browser-storage'
-import { getDocumentEntries, setDocument } from '@/documents/store/documents-slice'
+import { addDocument, getDocumentEntries } from '@/documents/store/documents-slice'
 import { getDocumentPages } from '@/documents/store/pages-slice'
 import { getActiveTab, setActiveTab } from '@/documents/store/tabs'
 import { showElsewhere } from '@/engine/other-viewer'
@@ -170,7 +170,7 @@ test('a document that fails to open late doesn’t take the next one off the scr
   vi.spyOn(documentStore, 'get').mockReturnValueOnce(reading.promise)
   vi.spyOn(console, 'error').mockReturnValue()
   const gone = newId()
-  setDocument({ id: gone, title: 'Gone.pdf' })
+  addDocument({ id: gone, title: 'Gone.pdf' })
   pushLocation(documentRoute({ documentId: gone }))
   await vi.waitFor(() => expect(documentStore.get).toHaveBeenCalledWith(gone))
   pushLocation(next)

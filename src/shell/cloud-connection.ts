@@ -1,4 +1,5 @@
 import { getUserFullName, isAnonymousUser } from '@/account/profile'
+import { memoizeLast } from '@/core/async/calls'
 import { loadPart } from '@/core/async/load-part'
 import { isPassingFailure } from '@/core/errors'
 import { getState } from '@/core/store/access'
@@ -8,7 +9,7 @@ import { expireDocumentPictures } from '@/document-actions/thumbnails/expire-pic
 import { setCloudDocuments } from '@/documents/operations/cloud-documents'
 import { migrateDocumentAction } from '@/documents/operations/document-edits'
 import { fetchDocumentIfStaleAction, fetchDocumentsAction } from '@/documents/operations/document-fetching'
-import { isCloudDocument } from '@/documents/store/document-records'
+import { isCloudDocument, isUploadWanted } from '@/documents/store/document-records'
 import { changeDocuments, getDocumentById, getDocumentEntries } from '@/documents/store/documents-slice'
 import { takeBackDocuments } from '@/documents/store/waiting-documents'
 import { listenDocumentNotifications } from '@/sync/document-notifications'
@@ -58,10 +59,16 @@ async function catchUp(): Promise<void> {
   // Documents that somebody has opened by a link before signing in would be missing, and go from the screen.
   await claimAnonymousAccount()
   void fetchDocumentsAction({ force: true })
-  import('@/sync/local-documents')
-    .then(({ resumeUploads }) => resumeUploads())
-    .catch((failure) => console.warn('Going on with uploads failed', failure))
 }
+
+/** Every window is ready to go on with an upload, whichever has begun it. */
+const goOnWithUploads = memoizeLast((documents: ReturnType<typeof getDocumentEntries>) => {
+  const ids = Object.values(documents).flatMap((document) => (isUploadWanted(document) ? document.id : []))
+  if (ids.length === 0) return
+  loadPart(() => import('@/sync/cloud-upload'))
+    .then(({ uploadDocument }) => Promise.all(ids.map(uploadDocument)))
+    .catch((failure) => console.warn('Going on with uploads failed', failure))
+})
 
 /** From here on, whoever is signed in has their documents as the server has them. */
 export function connectCloud(): void {
@@ -97,7 +104,14 @@ export function connectCloud(): void {
       if (isLater) void catchUp()
       isLater = true
     }
-    const stops = [listenDocumentNotifications(), listenToAccount(), onHubConnectionStart(onStart)]
+    const followUploads = () => goOnWithUploads(getDocumentEntries(getState()))
+    followUploads()
+    const stops = [
+      listenDocumentNotifications(),
+      listenToAccount(),
+      onHubConnectionStart(onStart),
+      store.subscribe(followUploads),
+    ]
     stopListening = () => {
       for (const stop of stops) stop()
     }

@@ -2,19 +2,16 @@ import { useEffect } from 'react'
 import { loadPart } from '@/core/async/load-part'
 import { replaceLocation, useSearchParam, withSearchParams } from '@/core/navigation/browser-history'
 import { getState } from '@/core/store/access'
-import type { DocumentRecord } from '@/documents/store/document-records'
 import { getDocumentEntries } from '@/documents/store/documents-slice'
 import { addTabs } from '@/documents/store/tabs'
 import { getAppDialogs } from '@/ui/app-dialogs'
 
 const MOST_TABS = 20
 
-async function upload(documents: readonly DocumentRecord[], isShared: boolean): Promise<void> {
-  const { uploadDocumentToCloud } = await loadPart(() => import('@/sync/local-documents'))
-  for (const document of documents) {
-    const share = () => getAppDialogs().openShareModal?.(document.id, 'invite')
-    await uploadDocumentToCloud({ document, onUploadSuccess: isShared ? share : undefined })
-  }
+async function upload(ids: readonly string[], isShared: boolean): Promise<void> {
+  const { uploadDocumentsToCloud } = await loadPart(() => import('@/sync/local-documents'))
+  const share = (id: string) => getAppDialogs().openShareModal?.(id, 'invite')
+  await uploadDocumentsToCloud(ids, isShared ? share : undefined)
 }
 
 /** A link that was made for several documents leads to the first one; the others open beside it. */
@@ -24,11 +21,11 @@ export function useBatchOfAddress(): void {
   const isUploaded = useSearchParam('batchUpload') === 'true' || isShared
   useEffect(() => {
     if (!batchId) return
-    const documents = Object.values(getDocumentEntries(getState()))
+    const ids = Object.values(getDocumentEntries(getState()))
       .filter((document) => document.batchId === batchId)
-      .slice(0, MOST_TABS)
-    addTabs(documents.map(({ id }) => id))
+      .map(({ id }) => id)
+    addTabs(ids.slice(0, MOST_TABS))
     replaceLocation(withSearchParams({ batchId: null, batchUpload: null, batchShare: null }))
-    if (isUploaded) upload(documents, isShared).catch((failure) => console.error('Uploading results failed', failure))
+    if (isUploaded) upload(ids, isShared).catch((failure) => console.error('Uploading results failed', failure))
   }, [batchId, isUploaded, isShared])
 }

@@ -26,6 +26,8 @@ import {
 import { INVALID_HASH, setPageHash } from '@/documents/annotations/document-state'
 import { addToPageSelections, selectableIds, setPageSelection, unselect } from '@/documents/annotations/selection'
 import type { DocumentHandle } from '@/documents/opening/document-handle'
+import { isOfThisDevice } from '@/documents/store/document-records'
+import { findDocument } from '@/documents/store/documents-slice'
 import { isCloudDocumentKey } from '@/documents/worker/open-documents'
 import { enqueueCommands, whenUnsentIsKnown, withUnsentEdits } from './command-queue'
 import {
@@ -199,6 +201,7 @@ export async function applyIncomingCommands(
   document: Pick<DocumentHandle, 'data'>,
 ): Promise<PageChangeLists> {
   await whenUnsentIsKnown()
+  if (isOfThisDevice(findDocument(pageKey.documentId))) return { add: [], update: [], del: [] }
   const resolved = await resolveIncomingReferences(pageKey, commands, document)
   return canvasAnnotationsCommands(pageKey, keepUnsent(pageKey, resolved), false)
 }

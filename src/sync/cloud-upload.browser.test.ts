@@ -1,107 +1,83 @@
-import { expect, onTestFinished, test, vi } from 'vitest'
-import { normalizeAnnotation } from '@/annotations/records'
-import { HttpError, NetworkRequestError } from '@/core/errors'
-import { getState } from '@/core/store/access'
-import { setWholeState, store } from '@/core/store/store'
-import { pageKeyOf } from '@/core/values/document-keys'
-import { setPageAnnotations } from '@/documents/annotations/collection'
-import { postBookmarkActions } from '@/documents/operations/bookmark-requests'
+import { expect, test, vi } from 'vitest'
+import { dispatch, getState } from '@/core/store/access'
+import { type PageKey, pageKeyOf } from '@/core/values/document-keys'
+import { uploadResource } from '@/documents/annotations/resources'
+import { getDocumentHandle } from '@/documents/opening/document-handle'
+import { insertBlankPageAction } from '@/documents/operations/new-pages'
+import type { PageCommand } from '@/documents/operations/page-commands'
+import { deletePageAction } from '@/documents/operations/page-operations'
 import { findStoredFile } from '@/documents/storage/browser-storage'
-import { addBookmarks } from '@/documents/store/bookmarks'
-import { findDocument } from '@/documents/store/documents-slice'
+import { changeDocument, findDocument } from '@/documents/store/documents-slice'
+import type { PageApiRecord } from '@/documents/store/page-records'
 import { getDocumentPages } from '@/documents/store/pages-slice'
+import { sdkGetPageCount } from '@/documents/worker/pdf-worker-client'
 import { samplePdf } from '@/engine/sample-pdf'
 import { createDocumentRequest } from '@/services/document-requests'
+import { answerRequests, refusal } from '@/services/fake-server'
 import { explainTooLarge, fileUploadCreate } from '@/services/uploads'
-import { findInterruptedUploads, uploadDocumentAction } from './cloud-upload'
-import { createLocalDocument, createLocalDocumentHandle } from './local-documents'
-import { postBulkAnnotationCommands } from './markup-requests'
+import { uploadDocument } from './cloud-upload'
+import { createLocalDocument } from './local-documents'
 
-vi.mock('./markup-requests', { spy: true })
-vi.mock('@/documents/operations/bookmark-requests', { spy: true })
+vi.hoisted(() => Object.assign(globalThis, { customEnv: { apiUrl: 'https://api.test/v1' } }))
 vi.mock('@/documents/storage/browser-storage', { spy: true })
+vi.mock('@/documents/annotations/resources', { spy: true })
 vi.mock('@/services/document-requests', { spy: true })
 vi.mock(import('@/services/uploads'), async (load) => ({ ...(await load()), fileUploadCreate: vi.fn() }))
 
-async function newDocument() {
-  const file = new File([samplePdf([{}])], 'plan.pdf', { type: 'application/pdf' })
+async function newDocument(pages = 1): Promise<string> {
+  const file = new File([samplePdf(Array(pages).fill({}))], 'plan.pdf', { type: 'application/pdf' })
   const { id } = await createLocalDocument({ file }, { withoutNavigation: true })
-  return { id, document: createLocalDocumentHandle({ documentKey: { documentId: id } }) }
+  changeDocument(id, { isUploading: true })
+  return id
 }
 
-test('whoever draws while a document becomes one of the cloud keeps the pages under the pen', async () => {
-  const { id, document } = await newDocument()
-  vi.mocked(createDocumentRequest).mockResolvedValue({ documentId: id })
-  const seen = new Set<string>()
-  const stop = store.subscribe(() => {
-    const { isCloud, hasRemoteResources } = findDocument(id) ?? {}
-    seen.add(isCloud ? `cloud, with its pages: ${hasRemoteResources}` : 'local')
-  })
-  await uploadDocumentAction({ id, document })
-  stop()
-  expect([...seen]).toEqual(['local', 'cloud, with its pages: true'])
-})
-
-test('what is drawn, deleted or bookmarked while a document is sent reaches the server, too', async () => {
-  const { id, document } = await newDocument()
-  vi.mocked(createDocumentRequest).mockResolvedValue({ documentId: id })
-  await document.init()
-  const [page] = getDocumentPages(id)(getState())
-  if (!page) throw new Error('No page')
-  const leaveMarkup = (name: string) => {
-    const markup = normalizeAnnotation({ id: name, type: 'line', userId: 'me' })
-    setWholeState(setPageAnnotations(getState(), pageKeyOf({ documentId: id }, page), { [name]: markup }))
-  }
-  const leaveBookmark = (name: string) =>
-    addBookmarks(id, [{ id: name, documentId: id, pageId: page.id, title: name, parent: null, index: 0 }])
-
-  const sent: string[] = []
-  vi.mocked(postBulkAnnotationCommands).mockImplementation(async (_, batches) => {
-    const commands = Object.values(batches).flatMap((batch) => batch.commands)
-    sent.push(...commands.map(({ commandType, annotId }) => `${commandType} ${annotId}`))
-    if (sent.length === 1) leaveMarkup('later line')
-    return {}
-  })
-  vi.mocked(postBookmarkActions).mockImplementation(async (_, bookmarks, action) => {
-    sent.push(...bookmarks.map(({ title }) => `${action} ${title}`))
-    if (sent.at(-1) === 'Add place') leaveBookmark('later place')
-  })
-  leaveMarkup('line')
-  leaveBookmark('place')
-  // The server takes only so much at once.
-  vi.mocked(postBulkAnnotationCommands).mockRejectedValueOnce(new HttpError(429, 'Too Many Requests', ''))
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }).setTimerTickMode('nextTimerAsync')
-  onTestFinished(() => void vi.useRealTimers())
-  await uploadDocumentAction({ id, document })
-  expect(sent).toEqual([
-    'AddAnnot line',
-    'AddAnnot later line',
-    'DeleteAnnot line',
-    'Add place',
-    'Delete place',
-    'Add later place',
-  ])
-})
-
-test('an upload goes on by itself after a lost connection, not after a refusal', async () => {
-  const { id, document } = await newDocument()
-  for (const [failure, interrupted] of [
-    [new NetworkRequestError('NETWORK_ERROR'), [id]],
-    [new HttpError(413, 'Too large', ''), []],
-  ] as const) {
-    vi.mocked(fileUploadCreate).mockRejectedValueOnce(failure)
-    await expect(uploadDocumentAction({ id, document })).rejects.toBe(failure)
-    expect(findInterruptedUploads().map((known) => known.id)).toEqual(interrupted)
-  }
-})
-
 test('a file that is too large for the server is called so, and none of it is read or sent', async () => {
-  const { id, document } = await newDocument()
-  vi.mocked(fileUploadCreate).mockClear()
+  const id = await newDocument()
   vi.mocked(fileUploadCreate).mockImplementationOnce(async ({ file }) => void (await file))
   vi.mocked(findStoredFile).mockResolvedValueOnce({ size: 2 ** 30 + 1 } as Blob)
-  const failure = await uploadDocumentAction({ id, document }).catch((reason) => reason)
+  const failure = await uploadDocument(id).catch((reason) => reason)
   expect(explainTooLarge(failure)).toContain('1GB')
   expect(fileUploadCreate).toHaveBeenCalledOnce()
-  expect(findDocument(id)).toMatchObject({ isCloud: false, isUploading: false })
+  expect(findDocument(id)).toMatchObject({ isCloud: false })
+  expect(findDocument(id)).not.toHaveProperty('isUploading')
+})
+
+test('pages that come and go while a document is on its way leave its file alone, and are sent as changes', async () => {
+  const id = await newDocument(2)
+  const handle = getDocumentHandle({ documentId: id })
+  await handle.init()
+  const pageKeys = () => getDocumentPages(id)(getState()).map((page) => pageKeyOf({ documentId: id }, page))
+  const [first, second] = pageKeys() as [PageKey, PageKey]
+  /** As the server has them */
+  let pages: readonly PageApiRecord[] = []
+  vi.mocked(uploadResource).mockResolvedValue(undefined)
+  vi.mocked(createDocumentRequest).mockImplementation(async (body) => {
+    pages = (body as { pages: PageApiRecord[] }).pages
+    await dispatch(insertBlankPageAction(first, 0, handle))
+    await dispatch(deletePageAction(first, handle))
+    return { documentId: id }
+  })
+  answerRequests((request, body) => {
+    if (request.startsWith('GET resources')) return refusal(404)
+    if (request === `GET documents/${id}`)
+      return {
+        document: { id, title: 'plan.pdf', apv: 3, version: 1, pages: pages.map((page) => ({ ...page, revision: 1 })) },
+      }
+    if (request === `POST documents/${id}/pages`) {
+      const { commands } = body as { commands: readonly PageCommand[] }
+      for (const command of commands) {
+        if (command.CommandType === 'AddPage') pages = [...pages, command.Page]
+        if (command.CommandType === 'DeletePage') pages = pages.filter((page) => page.id !== command.PageId)
+      }
+      return { pages: commands.map(() => ({ success: true })) }
+    }
+    return { layers: [], bookmarks: [], calibrations: {}, annotations: [] }
+  })
+  await uploadDocument(id)
+  expect(findDocument(id)).toMatchObject({ isCloud: true, pageCount: 2 })
+  const [added, left] = getDocumentPages(id)(getState())
+  expect(left).toMatchObject({ id: second.pageId, resourceReference: { id, pageNumber: 2 } })
+  expect(added?.resourceReference).toMatchObject({ pageNumber: 1 })
+  expect(vi.mocked(uploadResource).mock.calls.map(([file]) => file)).toEqual([added?.resourceReference?.id])
+  expect(await handle.withResourceKey(id, (file) => sdkGetPageCount(file))).toBe(2)
 })

@@ -1,309 +1,234 @@
-import type { MeasurementScale } from '@/annotations/measurement/scales'
-import { type AnnotationRecord, isOnlyInFile, unwrapReference } from '@/annotations/records'
-import { retry } from '@/core/async/calls'
-import { addBreadcrumb } from '@/core/diagnostics/crash-reporting'
-import { HttpError, hasStatus, isPassingFailure, UnexpectedError } from '@/core/errors'
-import { hashFile } from '@/core/files/file-hash'
-import { dispatch, getState } from '@/core/store/access'
-import { getCurrentUser, isGuestUserId } from '@/core/user/current-user'
-import { type PageKey, pageKeyOf } from '@/core/values/document-keys'
-import type { MarkupCommand } from '@/documents/annotations/change-intents'
-import { type AnnotationMap, getPageAnnotationMap } from '@/documents/annotations/collection'
+import { keyedSingleFlight, serialQueue } from '@/core/async/calls'
+import { pause } from '@/core/async/pause'
+import { CancelledError, HttpError, hasStatus, isPassingFailure, UnexpectedError } from '@/core/errors'
+import { PDF_MIME_TYPE } from '@/core/files/file-types'
+import { sharedName } from '@/core/messaging/visit'
+import { tellUser } from '@/core/storage/tell-user'
+import { getPersistor, getState } from '@/core/store/access'
+import { getCurrentUser } from '@/core/user/current-user'
+import { uniqueValues } from '@/core/values/lists'
+import { joinList } from '@/core/values/text'
+import { getResourceDownloadUri, uploadResource } from '@/documents/annotations/resources'
 import { getPreparedDocumentFile } from '@/documents/files/document-export'
-import type { DocumentHandle } from '@/documents/opening/document-handle'
-import { withDocumentData } from '@/documents/opening/document-offload'
-import { BOOKMARK_ACTIONS, postBookmarkActions } from '@/documents/operations/bookmark-requests'
-import { addDocumentTagsAction } from '@/documents/operations/document-edits'
-import { fetchDocumentAction } from '@/documents/operations/document-fetching'
-import { uploadLayersAction } from '@/documents/operations/layer-operations'
-import { putPageCalibration } from '@/documents/operations/page-scale-requests'
+import { type DocumentHandle, withDocument } from '@/documents/opening/document-handle'
+import { changePagesInTurn } from '@/documents/operations/page-files'
 import { findStoredFile } from '@/documents/storage/browser-storage'
-import { type BookmarkRecord, selectDocumentBookmarks } from '@/documents/store/bookmarks'
-import { DOCUMENT_STATUS, type DocumentRecord, type FileSource } from '@/documents/store/document-records'
-import { changeDocument, getDocumentById, getDocumentEntries, setDocument } from '@/documents/store/documents-slice'
-import { getLayersOfDocument } from '@/documents/store/layers'
-import { pageToApi } from '@/documents/store/page-records'
-import { getPageScale } from '@/documents/store/page-scales'
-import { changePages, getDocumentPages } from '@/documents/store/pages-slice'
+import {
+  DOCUMENT_STATUS,
+  type DocumentRecord,
+  type DocumentWithPagesApiRecord,
+  documentWithPagesFromApi,
+  hasPageFiles,
+  isCloudDocument,
+  isUploadWanted,
+} from '@/documents/store/document-records'
+import { changeDocument, findDocument, getDocumentById, handDocumentOver } from '@/documents/store/documents-slice'
+import { type PageRecord, pageToApi } from '@/documents/store/page-records'
+import { changePageHere, getDocumentPageIds, getDocumentPages, namePageFiles } from '@/documents/store/pages-slice'
+import { getPendingDocumentFile, tellFileChanged } from '@/documents/worker/open-documents'
 import { saveDocumentFile } from '@/documents/worker/pdf-worker-client'
-import { createDocumentRequest, deleteDocumentPermanently } from '@/services/document-requests'
+import { createDocumentRequest, deleteDocument, fetchDocument, restoreDocument } from '@/services/document-requests'
 import { resourcePath } from '@/services/endpoints'
-import { fileUploadCreate, MOST_UPLOAD_BYTES } from '@/services/uploads'
-import { postBulkAnnotationCommands } from './markup-requests'
-import { buildCommandBatch } from './server-annotations/outgoing-commands'
+import { fileUploadCreate, fileUploadSetAction, MOST_UPLOAD_BYTES } from '@/services/uploads'
+import { bookmarkSender, detailSender, layerSender, pageSender, type Sender, scaleSender } from './upload-contents'
+import { markupSender } from './upload-markups'
+import { followUpload } from './uploads-elsewhere'
 
 const CLOUD_DOCUMENT_UPLOAD_KIND = 'cloudDocument'
-const MOST_COMMANDS = 300
-const MOST_BOOKMARKS = 200
 
-interface DocumentUpload {
-  readonly id: string
-  readonly title?: string | undefined
-  readonly document: DocumentHandle
-  readonly source?: FileSource | null | undefined
-  readonly withTags?: readonly string[]
+/** The document as it is now. Whoever has deleted it ends the upload. */
+function requireDocument(id: string): DocumentRecord {
+  const document = findDocument(id)
+  if (!document || !isUploadWanted(document)) throw new CancelledError('CANCELLED_UPLOAD', 'It is no longer wanted')
+  return document
 }
 
-// ---- the file and its pages ----
+// ---- the files and the pages in them ----
 
-/** Documents whose upload ended with the window that ran it, or with the connection */
-export const findInterruptedUploads = (): DocumentRecord[] =>
-  Object.values(getDocumentEntries(getState())).filter(
-    ({ isCloud, isUploading, status, deletedAt }) =>
-      !isCloud && !deletedAt && (isUploading || status === DOCUMENT_STATUS.uploadCutOff),
+const namesOf = ({ id, title }: DocumentRecord) => ({ id, kind: CLOUD_DOCUMENT_UPLOAD_KIND, fileName: title })
+
+/** Everybody sees how far it is. */
+const sendOwnFile = (document: DocumentRecord, file: File | Promise<File>): Promise<void> =>
+  fileUploadCreate({ ...namesOf(document), path: resourcePath, params: { resourceId: document.id }, file })
+
+/**
+ * The file and the list of its pages are those of one moment. Later changes of the pages leave the file alone, as they do
+ * in the cloud, and are sent as such.
+ */
+async function settleFile(handle: DocumentHandle): Promise<void> {
+  const { id } = handle
+  const file = await changePagesInTurn(id, async () => {
+    const document = requireDocument(id)
+    if (hasPageFiles(document)) return undefined
+    // Nobody waits for gigabytes that the server refuses: the list of uploads says so at once.
+    const { size = 0 } = (await findStoredFile(id)) ?? {}
+    if (size > MOST_UPLOAD_BYTES)
+      await sendOwnFile(document, Promise.reject(new HttpError(413, 'Content Too Large', undefined)))
+    // The local copy becomes what the server has: markups of the file are known by names that both give them.
+    const prepared = await getPreparedDocumentFile(handle, document.title || 'Document.pdf')
+    await saveDocumentFile(id, prepared)
+    namePageFiles(id, getDocumentPageIds(id)(getState()))
+    tellFileChanged(id)
+    await getPersistor()?.flush()
+    return prepared
+  })
+  // What the server may have by this name is older.
+  if (file) await sendOwnFile(requireDocument(id), file)
+}
+
+const isOnServer = (fileId: string): Promise<boolean> =>
+  getResourceDownloadUri(fileId).then(
+    () => true,
+    (failure) => {
+      if (hasStatus(failure, 404)) return false
+      throw failure
+    },
   )
 
-/** The local copy becomes what the server has: markups of the file are known by names that both give them. */
-async function uploadFile({ id, title = '', document }: DocumentUpload): Promise<void> {
-  const sendFile = (file: File | Promise<never>) =>
-    fileUploadCreate({ id, kind: CLOUD_DOCUMENT_UPLOAD_KIND, path: resourcePath, params: { resourceId: id }, file })
-  const { size = 0 } = (await findStoredFile(id)) ?? {}
-  // Nobody waits for gigabytes that the server refuses: the list of uploads says so at once.
-  if (size > MOST_UPLOAD_BYTES) await sendFile(Promise.reject(new HttpError(413, 'Content Too Large', undefined)))
-  const file = await getPreparedDocumentFile(document, title || 'Document.pdf')
-  const hash = await hashFile(file)
-  if (hash && getDocumentById(id)(getState())?.uploadedHash === hash) return
-  await saveDocumentFile(id, file)
-  try {
-    await sendFile(file)
-  } catch (failure) {
-    if (!hasStatus(failure, 409)) throw failure
-    // An earlier attempt got further, and the pages were changed since. Nobody has seen that document yet.
-    await deleteDocumentPermanently({ documentId: id })
-    await sendFile(file)
+/** Sends a file that the server doesn't have. */
+async function sendFile(document: DocumentRecord, fileId: string): Promise<void> {
+  const { id, title } = document
+  if (await isOnServer(fileId)) {
+    if (fileId === id) fileUploadSetAction({ ...namesOf(document), progress: 1, status: 'succeeded' })
+    return
   }
-  changeDocument(id, { uploadedHash: hash })
+  const stored = getPendingDocumentFile(fileId) ?? (await findStoredFile(fileId))
+  UnexpectedError.assert(stored, 'The file of a document that is to be uploaded is gone', { fileId })
+  const file = new File([stored], title || 'Document.pdf', { type: PDF_MIME_TYPE })
+  await (fileId === id ? sendOwnFile(document, file) : uploadResource(fileId, file))
 }
 
-async function createOnServer({ id, title, source }: DocumentUpload): Promise<void> {
-  const pages = getDocumentPages(id)(getState()).map((page) => pageToApi(page, id))
-  const answer = await createDocumentRequest({
-    id,
-    name: title || 'Document',
-    resourceId: id,
-    pages,
-    ...(source && { source }),
-  })
-  if (!answer?.documentId) throw new UnexpectedError('Could not create document')
-}
+const filesOf = (id: string, pages: readonly PageRecord[]): string[] =>
+  uniqueValues(pages.map(({ resourceReference }) => resourceReference?.id ?? id))
 
-// ---- what stands on the pages ----
-
-interface PageChanges {
-  readonly pageKey: PageKey
-  readonly commands: readonly MarkupCommand[]
-}
-
-/** Those of the file came with it. */
-const ownMarkups = (pageKey: PageKey): AnnotationMap =>
-  Object.fromEntries(
-    Object.entries(getPageAnnotationMap(getState(), pageKey) ?? {}).filter(([, markup]) => !isOnlyInFile(markup)),
-  )
-
-/** Who drew before signing in has drawn it all the same. */
-function inOwnName(markup: AnnotationRecord): AnnotationRecord {
-  const { id } = getCurrentUser(getState())
-  return isGuestUserId(markup.userId) ? { ...markup, userId: id } : markup
-}
-
-function findChanges(sent: AnnotationMap, current: AnnotationMap): MarkupCommand[] {
-  const changed = Object.values(current).flatMap((annotation): MarkupCommand[] => {
-    const before = sent[annotation.id]
-    if (before === annotation) return []
-    return [
-      {
-        type: before ? 'update' : 'add',
-        annotation: before ? { ...annotation, revision: before.revision + 1 } : annotation,
-      },
-    ]
-  })
-  const gone = Object.values(sent).filter(({ id }) => !current[id])
-  return [...changed, ...gone.map((annotation): MarkupCommand => ({ type: 'del', annotation }))]
-}
-
-/** So many at once, in the order of the pages */
-function* inBatches(pages: readonly PageChanges[], most = MOST_COMMANDS): Generator<PageChanges[]> {
-  let [batch, room]: [PageChanges[], number] = [[], most]
-  for (const { pageKey, commands } of pages)
-    for (let from = 0; from < commands.length; ) {
-      const part = commands.slice(from, from + room)
-      batch.push({ pageKey, commands: part })
-      from += part.length
-      room -= part.length
-      if (room > 0) continue
-      yield batch
-      batch = []
-      room = most
-    }
-  if (batch.length > 0) yield batch
-}
-
-/** Whoever has written a lot by hand has more than the server takes from one person in a few seconds. */
-const IN_PORTIONS = { attempts: Infinity, timeout: 3000, abortOn: (failure: unknown) => !hasStatus(failure, 429) }
-
-async function sendMarkups(id: string, pages: readonly PageChanges[]): Promise<void> {
-  for (const batch of inBatches(pages)) {
-    const named = batch.map(({ pageKey, commands }) => {
-      const own = commands.map((command) => ({ ...command, annotation: inOwnName(command.annotation) }))
-      return { pageKey, own }
-    })
-    const entries = await Promise.all(
-      named.map(async ({ pageKey, own }) => [pageKey.pageId, await buildCommandBatch(pageKey, own)] as const),
-    )
-    const batches = Object.fromEntries(entries)
-    const answers = await retry(() => postBulkAnnotationCommands({ documentId: id }, batches), IN_PORTIONS)
-    const refused = Object.values(answers)
-      .flat()
-      .find(({ isSuccess }) => !isSuccess)
-    if (refused) throw new UnexpectedError('The server refused a markup').withData({ refused })
-  }
-}
-
-/** Measurements may have had a scale of their own before their page had one. */
-function scaleToSend(pageKey: PageKey): MeasurementScale | undefined {
-  const state = getState()
-  const markups = Object.values(getPageAnnotationMap(state, pageKey) ?? {})
-  return getPageScale(state, pageKey.pageId) ?? markups.map((markup) => unwrapReference(markup)?.scale).find(Boolean)
+async function sendFiles(id: string, pages: readonly PageRecord[]): Promise<void> {
+  for (const fileId of filesOf(id, pages)) await sendFile(requireDocument(id), fileId)
 }
 
 // ---- all that belongs to the document ----
 
-/** Compares what the document has now with what the server has got of it, and sends the difference, if there is one. */
-function contentSender<Content>(
-  read: () => Content,
-  sendChanges: (current: Content, sent: Content | undefined) => Promise<unknown> | undefined,
-): () => Promise<void> | undefined {
-  let sent: Content | undefined
-  return () => {
-    const current = read()
-    return sendChanges(current, sent)?.then(() => {
-      sent = current
-    })
+const fetchAnswer = (id: string) => fetchDocument({ documentId: id }) as Promise<DocumentWithPagesApiRecord>
+
+/** What was there of it may have been deleted on another device; but it is this one's, and still wanted here. */
+async function fetchOrRestore(id: string): Promise<DocumentWithPagesApiRecord> {
+  try {
+    return await fetchAnswer(id)
+  } catch (failure) {
+    if (!hasStatus(failure, 404)) throw failure
+    await restoreDocument({ documentId: id })
+    return fetchAnswer(id)
   }
 }
 
-const getPageKeys = (id: string): PageKey[] =>
-  getDocumentPages(id)(getState()).map((page) => pageKeyOf({ documentId: id }, page))
-
-const layerSender = (id: string) =>
-  contentSender(
-    () => getLayersOfDocument(id)(getState()),
-    (layers, sent) => (layers === sent ? undefined : dispatch(uploadLayersAction({ documentId: id }))),
-  )
-
-const markupSender = (id: string) =>
-  contentSender(
-    () => new Map(getPageKeys(id).map((pageKey) => [pageKey.pageId, ownMarkups(pageKey)])),
-    (current, sent) => {
-      const pages = getPageKeys(id).map((pageKey) => {
-        const { pageId } = pageKey
-        return { pageKey, commands: findChanges(sent?.get(pageId) ?? {}, current.get(pageId) ?? {}) }
-      })
-      const changed = pages.filter(({ commands }) => commands.length > 0)
-      return changed.length > 0 ? sendMarkups(id, changed) : undefined
-    },
-  )
-
-async function sendBookmarks(
-  id: string,
-  current: readonly BookmarkRecord[],
-  sent: readonly BookmarkRecord[],
-): Promise<void> {
-  const gone = sent.filter((bookmark) => !current.some((other) => other.id === bookmark.id))
-  if (gone.length > 0) await postBookmarkActions(id, gone, BOOKMARK_ACTIONS.DELETE)
-  for (let from = 0; from < current.length; from += MOST_BOOKMARKS)
-    await postBookmarkActions(id, current.slice(from, from + MOST_BOOKMARKS), BOOKMARK_ACTIONS.ADD)
+/** The server has it all: from now on its word holds, and what is drawn next is sent by itself. */
+function handOver(answer: DocumentWithPagesApiRecord, takeRevisions: () => void): void {
+  takeRevisions()
+  const fetched = documentWithPagesFromApi(getCurrentUser(getState()).id)(answer)
+  handDocumentOver(fetched)
+  for (const page of fetched.pages) changePageHere(fetched.document.id, page.id, { cloudAnnotationsStatus: 'done' })
 }
 
-const bookmarkSender = (id: string) =>
-  contentSender(
-    () => selectDocumentBookmarks(getState(), id),
-    (current, sent = []) =>
-      current === sent || current.length + sent.length === 0 ? undefined : sendBookmarks(id, current, sent),
-  )
-
-async function sendScales(id: string, scales: readonly (readonly [string, MeasurementScale | undefined])[]) {
-  for (const [pageId, scale] of scales) if (scale) await putPageCalibration({ pageId, documentId: id }, scale)
-}
-
-const scaleSender = (id: string) =>
-  contentSender(
-    () => new Map(getPageKeys(id).map((pageKey) => [pageKey.pageId, scaleToSend(pageKey)])),
-    (current, sent) => {
-      const changed = [...current].filter(([pageId, scale]) => scale !== sent?.get(pageId))
-      return changed.length > 0 ? sendScales(id, changed) : undefined
-    },
-  )
-
-/** Sends what isn't there yet, and again what has changed meanwhile, until nothing is left: then the server has it all. */
-async function sendContent(id: string): Promise<void> {
-  // Markups name their layer, which the server must know before them.
-  const senders = [layerSender(id), markupSender(id), bookmarkSender(id), scaleSender(id)]
-  function sendNext(): Promise<void> | undefined {
-    for (const send of senders) {
-      const sending = send()
-      if (sending) return sending
+/** Sends what the server lacks, and again what has changed meanwhile, until nothing is left. */
+async function sendContents(id: string): Promise<void> {
+  const refused: string[] = []
+  const refuse = (what: string) => void refused.push(what)
+  const { document } = await fetchOrRestore(id)
+  const [layers, markups, bookmarks, scales] = await Promise.all([
+    layerSender(id, refuse),
+    markupSender(id, refuse),
+    bookmarkSender(id, refuse),
+    scaleSender(id, refuse),
+  ])
+  // Markups name their page and layer, which the server must know before them.
+  const pages = pageSender(id, document, (some) => sendFiles(id, some))
+  const senders: readonly Sender[] = [detailSender(id, document), pages, layers, markups.send, bookmarks, scales]
+  const findNext = () => {
+    requireDocument(id)
+    for (const findChanges of senders) {
+      const send = findChanges()
+      if (send) return send
     }
     return undefined
   }
-  for (let sending = sendNext(); sending; sending = sendNext()) await sending
+  for (let isDone = false; !isDone; ) {
+    for (let send = findNext(); send; send = findNext()) await send()
+    const answer = await fetchAnswer(id)
+    // A page that is just being added comes along, too.
+    isDone = await changePagesInTurn(id, async () => {
+      if (findNext()) return false
+      handOver(answer, markups.takeRevisions)
+      return true
+    })
+  }
+  if (refused.length > 0)
+    tellUser(`“${findDocument(id)?.title}” is in the cloud, but the server did not take ${joinList(refused)}.`, id)
 }
 
-/** From now on the server's word holds; what is drawn next is sent by itself. */
-function becomeCloudDocument(id: string): void {
-  for (const page of getDocumentPages(id)(getState())) {
-    const pageKey = pageKeyOf({ documentId: id }, page)
-    const markups = getPageAnnotationMap(getState(), pageKey)
-    changePages(id, { [page.id]: { cloudAnnotationsStatus: 'done' } })
-    if (!markups) continue
-    const confirmed = Object.entries(markups).map(([markupId, markup]) => [
-      markupId,
-      isOnlyInFile(markup) ? markup : { ...inOwnName(markup), revision: markup.revision || 1 },
-    ])
-    dispatch('canvasPageAnnotationsSet', pageKey, Object.fromEntries(confirmed))
-  }
-  const { status: _status, uploadedHash: _hash, ...document } = getDocumentById(id)(getState()) ?? { id }
-  // Its pages are here: the screen, where somebody may be drawing, has nothing to wait for.
-  const known = { isCloud: true, hasRemoteResources: true, isUploading: false }
-  setDocument({ ...document, ...known, ownerId: getCurrentUser(getState()).id })
+/** Another window may have done it before it was closed, and this one may not have heard of that yet. */
+async function isDoneElsewhere(id: string): Promise<boolean> {
+  const saved = await getPersistor()?.read()
+  return saved !== undefined && isCloudDocument(getDocumentById(id)(saved.state))
 }
+
+async function uploadOnce(id: string, stopFollowing: () => void): Promise<void> {
+  if (await isDoneElsewhere(id)) return
+  stopFollowing()
+  changeDocument(id, { status: undefined })
+  await withDocument({ documentId: id }, async (handle) => {
+    await settleFile(handle)
+    const pages = getDocumentPages(id)(getState())
+    await sendFiles(id, pages)
+    const { title, fileSource } = requireDocument(id)
+    const answer = await createDocumentRequest({
+      id,
+      name: title || 'Document',
+      resourceId: id,
+      pages: pages.map((page) => pageToApi(page, id)),
+      ...(fileSource && { source: fileSource }),
+    })
+    if (!answer?.documentId) throw new UnexpectedError('Could not create document')
+    // It may have been deleted just before it was there.
+    if (!isUploadWanted(findDocument(id))) await deleteDocument({ documentId: id })
+    await sendContents(id)
+    await getPersistor()?.flush()
+  })
+  globalThis.dispatchEvent?.(new CustomEvent('documentUploaded', { detail: { id } }))
+}
+
+// ---- in one window, until it is done ----
+
+const FIRST_PAUSE_MS = 1000
+const LONGEST_PAUSE_MS = 60_000
+
+/** One after the other: each needs the whole document in memory. */
+const inTurn = serialQueue()(uploadOnce)
+
+async function uploadUntilDone(id: string, stopFollowing: () => void): Promise<void> {
+  for (let failures = 0; isUploadWanted(findDocument(id)); failures++) {
+    try {
+      return await inTurn(id, stopFollowing)
+    } catch (failure) {
+      if (!isUploadWanted(findDocument(id))) return
+      if (!isPassingFailure(failure)) {
+        changeDocument(id, { isUploading: undefined, status: DOCUMENT_STATUS.uploadFailed })
+        throw failure
+      }
+      console.warn('An upload waits for the server', String(failure))
+      changeDocument(id, { status: DOCUMENT_STATUS.uploadCutOff })
+      await pause(Math.min(FIRST_PAUSE_MS * 2 ** failures, LONGEST_PAUSE_MS))
+    }
+  }
+}
+
+const running = keyedSingleFlight<string, void>()
 
 /**
- * Moves a document of this device to the user's cloud storage. It can be read and marked up meanwhile. Whatever breaks
- * leaves it whole here; trying again goes on where that was.
+ * Moves a document of this device to the user's cloud storage, as `isUploading` says. It can be read and changed meanwhile.
+ * Whatever breaks leaves it whole here, and the next try, in whichever window, goes on where that was.
  */
-export const uploadDocumentAction = (upload: DocumentUpload): Promise<void> =>
-  // Several windows may have it open.
-  navigator.locks.request(`upload ${upload.id}`, () => uploadOnce(upload))
-
-async function uploadOnce(upload: DocumentUpload): Promise<void> {
-  const { id, document, withTags = [] } = upload
-  const known = getDocumentById(id)(getState())
-  if (known?.isCloud) return
-  if (known) {
-    const { status: _ofLastTry, ...fields } = known
-    setDocument({ ...fields, isUploading: true })
-  }
-  try {
-    await document.init()
-    await withDocumentData({ documentId: id }, async () => {
-      await uploadFile(upload)
-      await createOnServer(upload)
-      addBreadcrumb({ level: 'info', category: 'upload', message: 'Document is ready, syncing data.' })
-      await sendContent(id)
-      becomeCloudDocument(id)
-    })
-  } catch (failure) {
-    const status = isPassingFailure(failure) ? DOCUMENT_STATUS.uploadCutOff : DOCUMENT_STATUS.uploadFailed
-    changeDocument(id, { isUploading: false, status })
-    throw failure
-  }
-  // The document is there: what fails from here on is fetched another time.
-  try {
-    if (withTags.length > 0) await addDocumentTagsAction([id], withTags)
-    await fetchDocumentAction({ documentId: id })
-  } catch (failure) {
-    console.warn('Fetching an uploaded document failed', failure)
-  }
-  window.dispatchEvent(new CustomEvent('documentUploaded', { detail: { id } }))
-}
+export const uploadDocument = (id: string): Promise<void> =>
+  running(id, () => {
+    const stopFollowing = followUpload(id)
+    const upload = () => uploadUntilDone(id, stopFollowing)
+    return navigator.locks ? navigator.locks.request(sharedName(`upload ${id}`), upload) : upload()
+  })

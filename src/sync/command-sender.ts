@@ -1,4 +1,5 @@
 import { delayResolve } from '@/core/async/calls'
+import { pause } from '@/core/async/pause'
 import { reportError } from '@/core/diagnostics/crash-reporting'
 import { runInOneTab } from '@/core/messaging/one-tab'
 import { ClosedDocuments } from './closed-documents'
@@ -17,21 +18,6 @@ import { type QueuedCommand, type SentTogether, triedNote } from './command-stor
 const FIRST_PAUSE_MS = 500
 const LONGEST_PAUSE_MS = 10_000
 const LOOK_AGAIN_MS = 10_000
-
-/** Ends early when the connection is back. */
-function pause(ms: number, signal: AbortSignal): Promise<void> {
-  return new Promise((resolve) => {
-    const timer = setTimeout(end, ms)
-    function end() {
-      clearTimeout(timer)
-      signal.removeEventListener('abort', end)
-      globalThis.removeEventListener?.('online', end)
-      resolve()
-    }
-    signal.addEventListener('abort', end)
-    globalThis.addEventListener?.('online', end)
-  })
-}
 
 async function send(userId: string, signal: AbortSignal): Promise<void> {
   const waiting = new Map<string, QueuedCommand>()

@@ -13,7 +13,7 @@ import { purgeDocuments, removeDocumentAction } from '@/documents/operations/loc
 import { pageAddedAction, pageDeletedAction, pageUpdatedAction } from '@/documents/operations/page-operations'
 import { addBookmarks, changeBookmark, removeBookmarks } from '@/documents/store/bookmarks'
 import { emitDocumentApvReady, emitDocumentDeleted, emitDocumentReady } from '@/documents/store/document-events'
-import { isDocumentDeleted, isTrashable } from '@/documents/store/document-records'
+import { isDocumentDeleted, isOfThisDevice, isTrashable } from '@/documents/store/document-records'
 import {
   changeDocument,
   findDocument,
@@ -145,7 +145,11 @@ export function addDocumentNotificationHandler(
   Object.assign(DOCUMENT_NOTIFICATION_HANDLERS, { [name]: handler })
 }
 
+/** What the server says of a document that is still on its way there is an echo, but for these. */
+const ABOUT_UPLOADS = new Set(['DocumentListReady', 'Upload'])
+
 function handleDocument({ payload }: { readonly payload: DocumentPayload }): void {
+  if (isOfThisDevice(findDocument(payload.documentId)) && !ABOUT_UPLOADS.has(payload.actionPerformed)) return
   const handler = DOCUMENT_NOTIFICATION_HANDLERS[payload.actionPerformed]
   if (handler)
     Promise.resolve(handler(payload)).catch((failure) => console.error('Answering a notification failed', failure))
@@ -248,13 +252,15 @@ function handlePageData(payload: PageDataPayload, document: DocumentHandle): voi
 /** What others do in an open document */
 export function listenDocumentDataNotifications(documentId: string, document: DocumentHandle): () => void {
   const whole = keepDocumentWhole(documentId)
+  const isMeant = (payload: { readonly documentId: string }) =>
+    payload.documentId === documentId && !isOfThisDevice(findDocument(documentId))
   const stops = [
     hubSubscriber<{ payload: LayerPayload }>('ReceiveLayerData')((message) => {
-      if (message.payload.documentId === documentId) handleLayer(message)
+      if (isMeant(message.payload)) handleLayer(message)
     }),
     // A late message of the document that was left would land in this one.
     hubSubscriber<{ payload: PageDataPayload }>('ReceivePageData')(({ payload }) => {
-      if (payload.documentId === documentId) handlePageData(payload, document)
+      if (isMeant(payload)) handlePageData(payload, document)
     }),
     joinDocument(documentId, currentUserId(), whole.catchUp),
     whole.stop,

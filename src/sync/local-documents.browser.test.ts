@@ -5,7 +5,7 @@ import { store } from '@/core/store/store'
 import { GUEST_USER, setCurrentUser } from '@/core/user/current-user'
 import { getDocumentHandle } from '@/documents/opening/document-handle'
 import { documentStore, hasStoredDocument, putDocumentFile } from '@/documents/storage/browser-storage'
-import { changeDocument, getDocumentEntries, setDocument } from '@/documents/store/documents-slice'
+import { changeDocument, getDocumentEntries } from '@/documents/store/documents-slice'
 import { pdfDataCache } from '@/documents/worker/open-documents'
 import { sdkGetPageCount } from '@/documents/worker/pdf-worker-client'
 import { samplePdf } from '@/engine/sample-pdf'
@@ -102,7 +102,7 @@ it('gives a document its file back that the browser has thrown away', async () =
   const file = pdf('plan.pdf', 5)
   const lost = await createLocalDocument({ file }, options)
   await documentStore.del(lost.id)
-  setDocument({ ...lost, pageCount: 5 })
+  changeDocument(lost.id, { pageCount: 5 })
   expect(await openLocalFile(file)).toEqual({ ...lost, pageCount: 5 })
   expect(await hasStoredDocument(lost.id)).toBe(true)
 })

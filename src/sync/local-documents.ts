@@ -1,7 +1,7 @@
 import { getIsCurrentUserAnonymous, getUserFullName, signinAction } from '@/account/profile'
+import { whenSettingsLoaded } from '@/account/settings-changes'
 import { trackEvent } from '@/account/usage-events'
 import { delayResolve, retry, serialQueue } from '@/core/async/calls'
-import { UnexpectedError } from '@/core/errors'
 import { hashFile } from '@/core/files/file-hash'
 import { findFileType } from '@/core/files/file-types'
 import { pushLocation } from '@/core/navigation/browser-history'
@@ -11,16 +11,26 @@ import { setUnsaved } from '@/core/storage/unsaved-work'
 import { dispatch, getState } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
 import { getCurrentUser, getUserSettings, type UserRecord } from '@/core/user/current-user'
-import type { PdfDocumentKey } from '@/core/values/document-keys'
 import { newId } from '@/core/values/ids'
 import { convertFileToPdf } from '@/documents/files/file-conversion'
-import { type DocumentHandle, getDocumentHandle } from '@/documents/opening/document-handle'
 import { findStoredFile, hasStoredDocument, putDocumentFile } from '@/documents/storage/browser-storage'
-import { type DocumentRecord, isCloudOrVirtual } from '@/documents/store/document-records'
-import { changeDocument, getDocumentById, getDocumentEntries, setDocument } from '@/documents/store/documents-slice'
+import {
+  type DocumentRecord,
+  isCloudDocument,
+  isCloudOrVirtual,
+  isOfThisDevice,
+} from '@/documents/store/document-records'
+import {
+  addDocument,
+  changeDocument,
+  changeDocuments,
+  findDocument,
+  getDocumentById,
+  getDocumentEntries,
+} from '@/documents/store/documents-slice'
 import { setPendingDocumentFile } from '@/documents/worker/open-documents'
 import { getAppDialogs } from '@/ui/app-dialogs'
-import { findInterruptedUploads, uploadDocumentAction } from './cloud-upload'
+import { uploadDocument } from './cloud-upload'
 
 type DocumentFields = Partial<DocumentRecord>
 
@@ -87,47 +97,40 @@ async function createLocalDocumentFromFile(
   return record
 }
 
-export function createLocalDocumentHandle({ documentKey }: { readonly documentKey: PdfDocumentKey }): DocumentHandle {
-  const { documentId } = documentKey
-  UnexpectedError.assert(getDocumentById(documentId)(getState()), 'Document not found', { documentId })
-  return getDocumentHandle(documentKey)
-}
-
-interface CloudUpload {
-  readonly document: DocumentRecord
-  readonly onUploadSuccess?: (() => void) | undefined
-}
-
-/** Back from signing in, the document's screen finds its id in the address and uploads it. */
-function signInToUpload({ id }: DocumentRecord): Promise<unknown> {
+/** Back from signing in, the screen of the first finds their ids in the address and uploads them. */
+function signInToUpload([id = '', ...others]: readonly string[]): Promise<unknown> {
   const query = new URLSearchParams(window.location.search)
-  query.set('uploadToCloud', id)
+  query.set('uploadToCloud', [id, ...others].join())
   const redirectData = { redirect: { pathname: documentRoute({ documentId: id }), search: `?${query}` } }
   return dispatch(signinAction({ acrValues: { displaymode: 'cloud' }, redirectData }))
 }
 
-export async function uploadDocumentToCloud({ document, onUploadSuccess }: CloudUpload): Promise<void> {
+/**
+ * Brings documents of this device to the user's cloud storage. It is noted of all before the first one goes: whatever happens
+ * meanwhile, the others follow. Ends when all are there, and fails with the first that the server refuses.
+ */
+export async function uploadDocumentsToCloud(ids: readonly string[], onUploaded?: (id: string) => void): Promise<void> {
   if (getIsCurrentUserAnonymous(getState())) {
-    await signInToUpload(document)
+    await signInToUpload(ids)
     return
   }
-  const { id, title, fileSource: source } = document
-  const handle = createLocalDocumentHandle({ documentKey: { documentId: id } })
-  await uploadDocumentAction({ id, title, document: handle, source })
-  onUploadSuccess?.()
+  const own = ids.filter((id) => isOfThisDevice(findDocument(id)))
+  changeDocuments(Object.fromEntries(own.map((id) => [id, { isUploading: true }])))
+  const uploads = await Promise.allSettled(
+    own.map(async (id) => {
+      await uploadDocument(id)
+      if (isCloudDocument(findDocument(id))) onUploaded?.(id)
+    }),
+  )
+  const failed = uploads.find((upload) => upload.status === 'rejected')
+  if (failed) throw failed.reason
 }
 
-/** Goes on with what an earlier window began; once, for all windows that are open now. */
-export async function resumeUploads(): Promise<void> {
-  for (const document of findInterruptedUploads()) {
-    if (getIsCurrentUserAnonymous(getState())) setDocument({ ...document, isUploading: false })
-    else
-      await uploadDocumentToCloud({ document }).catch((failure) => console.warn('An upload was not resumed', failure))
-  }
+/** As long as the account's settings aren't here, it may be switched off there. */
+export function isAutoUploadOn(state: RootState): boolean {
+  const settings = getUserSettings(state)
+  return !getIsCurrentUserAnonymous(state) && settings !== null && settings.autoSync !== false
 }
-
-export const isAutoUploadOn = (state: RootState): boolean =>
-  !getIsCurrentUserAnonymous(state) && getUserSettings(state)?.autoSync !== false
 
 export interface UploadOptions {
   /** Uploads whatever the user's settings say. */
@@ -148,9 +151,9 @@ interface LocalDocumentOptions extends UploadOptions {
 }
 
 /** The document can be read and marked up meanwhile. */
-function startUpload(document: DocumentRecord, { shareDocument }: UploadOptions): void {
-  const share = () => getAppDialogs().openShareModal?.(document.id, 'invite')
-  uploadDocumentToCloud({ document, onUploadSuccess: shareDocument ? share : undefined }).catch((failure) =>
+function startUpload({ id }: DocumentRecord, { shareDocument }: UploadOptions): void {
+  const share = () => getAppDialogs().openShareModal?.(id, 'invite')
+  uploadDocumentsToCloud([id], shareDocument ? share : undefined).catch((failure) =>
     console.error('Uploading a new document failed', failure),
   )
 }
@@ -167,10 +170,16 @@ export async function createLocalDocument(
     ? await createLocalDocumentFromFile({ file, id, user, document: fields }, options)
     : newLocalDocument(id, user, { ...fields, title: fields.title || 'New Document' })
 
-  if (!options.dryRun) setDocument(document)
+  if (!options.dryRun) {
+    addDocument(document)
+    // Opened again, after the browser had thrown its file away
+    changeDocument(id, document)
+  }
   if (options.trackData) trackEvent('QuilloryPDF.CreateDocument', { platform: 'web', ...options.trackData })
   if (getIsCurrentUserAnonymous(state)) trackEvent('activation.localfile.open.anon')
-  if (options.forceUpload || (isAutoUploadOn(state) && !options.withoutAutoUpload)) startUpload(document, options)
+  if (options.forceUpload) startUpload(document, options)
+  else if (!options.withoutAutoUpload)
+    whenSettingsLoaded(() => isAutoUploadOn(getState()) && startUpload(document, options))
   if (!options.withoutNavigation) setTimeout(() => pushLocation(documentRoute({ documentId: id })))
   return document
 }

@@ -12,7 +12,7 @@ import { disposeAfter, exportDocumentWithAnnotations } from '@/documents/files/d
 import { loadPageAnnotationsFromFileAction } from '@/documents/files/file-markups'
 import { getDocumentHandle } from '@/documents/opening/document-handle'
 import { keepFile } from '@/documents/opening/sample-document'
-import { setDocument } from '@/documents/store/documents-slice'
+import { addDocument } from '@/documents/store/documents-slice'
 import { changePageHere, getPageAtIndex } from '@/documents/store/pages-slice'
 import { sdkGetPageAnnotations } from '@/documents/worker/pdf-worker-client'
 import { canvasPageAnnotationsDelete, canvasPageAnnotationsReplace } from './annotation-intents/page-intents'
@@ -23,7 +23,7 @@ const square = (name: string, left: number) =>
 
 it('shows what is in the file, keeps what the user made of it, and writes that into an export', async () => {
   const documentKey = { documentId: 'marked' }
-  setDocument({ id: 'marked', title: 'Marked' })
+  addDocument({ id: 'marked', title: 'Marked' })
   const annotations = ['deleted', 'recoloured', 'moved', 'left'].map((name, index) => square(name, index * 30)).join('')
   await keepFile('marked', [{ entries: `/Annots[${annotations}${note}]` }])
   const handle = getDocumentHandle(documentKey)

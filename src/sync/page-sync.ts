@@ -7,6 +7,8 @@ import type { MarkupCommand } from '@/documents/annotations/change-intents'
 import { type AnnotationMap, getPageAnnotationMap } from '@/documents/annotations/collection'
 import { getPageHash, INVALID_HASH, setPageHash } from '@/documents/annotations/document-state'
 import { type DocumentHandle, getDocumentHandle } from '@/documents/opening/document-handle'
+import { isOfThisDevice } from '@/documents/store/document-records'
+import { findDocument } from '@/documents/store/documents-slice'
 import { changePageHere, getDocumentPages, getPageById } from '@/documents/store/pages-slice'
 import { applyIncomingCommands } from './apply-commands'
 import { hasSameEdit } from './changed-fields'
@@ -126,6 +128,7 @@ export function syncPageAnnotations(pageKey: PageKey, document?: OpenDocument | 
   return running(pageKey.pageId, async () => {
     await whenUnsentIsKnown()
     const state = getState()
+    if (isOfThisDevice(findDocument(pageKey.documentId))) return
     const hash = getPageHash(state, pageKey)
     const isKnown = hash && hash !== INVALID_HASH && getPageAnnotationMap(state, pageKey)
     if (!isKnown || !(await fetchPageHashCheck(pageKey, hash))) {

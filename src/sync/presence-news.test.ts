@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { getState } from '@/core/store/access'
 import { fetchDocumentAction } from '@/documents/operations/document-fetching'
-import { setDocument } from '@/documents/store/documents-slice'
+import { addDocument } from '@/documents/store/documents-slice'
 import { getPresence, startFollowing } from './presence'
 import { joinDocument } from './presence-news'
 
@@ -47,8 +47,8 @@ test('whoever comes into a document sees those who were there before', () => {
 })
 
 test('the document is asked who somebody is that came in while it was opened', async () => {
-  vi.mocked(fetchDocumentAction).mockResolvedValue({ document: { id: 'plan', title: 'Plan' }, pages: [] })
-  setDocument({ id: 'plan', title: 'Plan', users: { ada: { id: 'ada' } } })
+  vi.mocked(fetchDocumentAction).mockResolvedValue()
+  addDocument({ id: 'plan', title: 'Plan', users: { ada: { id: 'ada' } } })
   const leave = joinDocument('plan', 'ada')
   await vi.waitFor(() => expect(fetchDocumentAction).toHaveBeenCalledExactlyOnceWith({ documentId: 'plan' }))
   leave()

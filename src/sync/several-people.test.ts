@@ -40,7 +40,7 @@ async function openTab(browser: SimulatedBrowser, name: string, pageKey: PageKey
     setAuthHooks({ getAuthToken: async () => personOf(name).token })
     const { getState } = await import('@/core/store/access')
     const { setCurrentUser } = await import('@/core/user/current-user')
-    const { setDocument } = await import('@/documents/store/documents-slice')
+    const { addDocument } = await import('@/documents/store/documents-slice')
     const { setDocumentPages } = await import('@/documents/store/pages-slice')
     const { normalizeAnnotation } = await import('@/annotations/records')
     const { getPageAnnotationMap } = await import('@/documents/annotations/collection')
@@ -52,7 +52,7 @@ async function openTab(browser: SimulatedBrowser, name: string, pageKey: PageKey
     const { intents } = await import('@/core/store/intents')
     const { readStoredCommands } = await import('./command-store')
     setCurrentUser({ id: idOf(name) })
-    setDocument({ id: pageKey.documentId, title: 'Plan', isCloud: true, hasRemoteResources: true, role: 'admin' })
+    addDocument({ id: pageKey.documentId, title: 'Plan', isCloud: true, hasRemoteResources: true, role: 'admin' })
     setDocumentPages(pageKey.documentId, [{ id: pageKey.pageId, index: 0 }])
     connectMarkups(idOf(name))
     return {

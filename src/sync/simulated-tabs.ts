@@ -71,8 +71,11 @@ class SimulatedChannel extends EventTarget {
   }
 }
 
+type Work = () => Promise<unknown>
+
 const locks = {
-  async request(name: string, { signal }: { signal?: AbortSignal }, work: () => Promise<unknown>): Promise<unknown> {
+  async request(name: string, ...[first, last]: [{ signal?: AbortSignal }, Work] | [Work]): Promise<unknown> {
+    const [{ signal }, work] = typeof first === 'function' ? [{ signal: undefined }, first] : [first, last as Work]
     const tab = here()
     const all = tab.browser.locks
     const requests = all.get(name) ?? []

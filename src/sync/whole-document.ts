@@ -5,6 +5,8 @@ import { wholeDocuments } from '@/documents/operations/cloud-documents'
 import { fetchDocumentIfStaleAction } from '@/documents/operations/document-fetching'
 import { fetchLayersAction } from '@/documents/operations/layer-operations'
 import { ensureDocumentCalibrations } from '@/documents/operations/page-scale-requests'
+import { isOfThisDevice } from '@/documents/store/document-records'
+import { findDocument } from '@/documents/store/documents-slice'
 import { syncDocumentAnnotations } from './page-sync'
 
 const running = keyedSingleFlight<string, void>()
@@ -15,6 +17,7 @@ const running = keyedSingleFlight<string, void>()
  */
 export const fetchWholeDocument = (documentId: string): Promise<void> =>
   running(documentId, async () => {
+    if (isOfThisDevice(findDocument(documentId))) return
     await Promise.all([
       dispatch(fetchLayersAction({ documentId })),
       dispatch(ensureDocumentBookmarks(documentId)),

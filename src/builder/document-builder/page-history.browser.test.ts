@@ -3,7 +3,7 @@ import { getState } from '@/core/store/access'
 import { newId } from '@/core/values/ids'
 import { getDocumentHandle } from '@/documents/opening/document-handle'
 import { documentStore } from '@/documents/storage/browser-storage'
-import { setDocument } from '@/documents/store/documents-slice'
+import { addDocument } from '@/documents/store/documents-slice'
 import { PAGE_HISTORY_LIMIT } from '@/documents/store/page-steps'
 import { documentsPagesSlice, getDocumentPageIds, getPageHistory } from '@/documents/store/pages-slice'
 import { pdfDataCache } from '@/documents/worker/open-documents'
@@ -29,7 +29,7 @@ const ids = () => getDocumentPageIds(documentId)(getState())
 
 beforeEach(() => {
   documentId = newId()
-  setDocument({ id: documentId, isVirtual: true, title: 'Combined' })
+  addDocument({ id: documentId, isVirtual: true, title: 'Combined' })
 })
 afterEach(async () => {
   await pdfDataCache.forceFreeUnusedResources()

@@ -9,7 +9,7 @@ import { setCurrentUser } from '@/core/user/current-user'
 import { makePageKey } from '@/core/values/document-keys'
 import { getAnnotation, getPageAnnotationMap, setPageAnnotations } from '@/documents/annotations/collection'
 import { canvasPageSelectionSet, getPageSelection } from '@/documents/annotations/selection'
-import { setDocument } from '@/documents/store/documents-slice'
+import { addDocument } from '@/documents/store/documents-slice'
 import {
   defaultLeaderLengthOf,
   isLength,
@@ -49,7 +49,7 @@ beforeEach(() => {
 })
 
 test('a mixed selection is locked as a whole, then unlocked; what belongs to others stays as it is', async () => {
-  setDocument({ id: 'doc', title: '', role: 'collaborator' })
+  addDocument({ id: 'doc', title: '', role: 'collaborator' })
   setPage(markup('a', { isLocked: true }), markup('b', {}), markup('other', { userId: 'you' }))
   await dispatch(toggleAnnotationsLock(page, ['a', 'b', 'other']))
   expect(locked().map(({ id }) => id)).toEqual(['a', 'b'])
@@ -58,7 +58,7 @@ test('a mixed selection is locked as a whole, then unlocked; what belongs to oth
 })
 
 test('everything on a page is unlocked at once, but what others have locked', async () => {
-  setDocument({ id: 'doc', title: '', role: 'collaborator' })
+  addDocument({ id: 'doc', title: '', role: 'collaborator' })
   setPage(
     markup('a', { isLocked: true }),
     markup('b', { isLocked: true }),

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { setDocument } from '@/documents/store/documents-slice'
+import { addDocument } from '@/documents/store/documents-slice'
 import { subscribeCursors, subscribeViews } from './simulated-people'
 
 vi.hoisted(() => localStorage.setItem('MOCK_ON_CURSOR', 'yes'))
@@ -11,7 +11,7 @@ afterEach(() => {
 
 test('everybody who has the document moves a pointer, and who is followed shows a view, until nobody listens', () => {
   vi.useFakeTimers()
-  setDocument({ id: 'plan', userIds: ['ada', 'ben'] })
+  addDocument({ id: 'plan', userIds: ['ada', 'ben'] })
   const [pointer, view] = [vi.fn(), vi.fn()]
   const stops = [subscribeCursors(pointer, 'plan'), subscribeViews(view, 'plan', '1')]
   vi.advanceTimersByTime(1000)

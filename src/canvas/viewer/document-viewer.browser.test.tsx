@@ -13,7 +13,7 @@ import { canvasPageSelectionSet } from '@/documents/annotations/selection'
 import { getDocumentHandle } from '@/documents/opening/document-handle'
 import { keepFile } from '@/documents/opening/sample-document'
 import { rotatePagesAction } from '@/documents/operations/page-operations'
-import { setDocument } from '@/documents/store/documents-slice'
+import { addDocument } from '@/documents/store/documents-slice'
 import { getPageAtIndex, setDocumentPages } from '@/documents/store/pages-slice'
 import { addActiveTab, updateActiveTab, type ViewSettings } from '@/documents/store/tabs'
 import { find, mount } from '@/ui/kit/mount'
@@ -45,7 +45,7 @@ async function open(
 ) {
   const { documentId } = documentKey
   await keepFile(documentId, pages)
-  setDocument({ id: documentId, title: 'Plan' })
+  addDocument({ id: documentId, title: 'Plan' })
   addActiveTab({ id: documentId, documentId })
   updateActiveTab({ pageFit: 'page', pageLayout: 'single', continuousMode: true, ...settings })
   const ref: { current: DocumentViewerInstance | null } = { current: null }
@@ -175,7 +175,7 @@ it('fits the next document as its own tab says, which is shown only once the pag
   const ids = ['left-behind', 'gone-to']
   for (const id of ids) {
     await keepFile(id, [{ entries: '/MediaBox[0 0 200 600]' }])
-    setDocument({ id, title: 'Notes' })
+    addDocument({ id, title: 'Notes' })
     await getDocumentHandle({ documentId: id }).init()
   }
   const viewerRef: { current: DocumentViewerInstance | null } = { current: null }
@@ -296,7 +296,7 @@ it('lays another document over the pages, each in its own colour', async () => {
   const square = (x: number) => ({ content: `${x} 0 100 100 re f` })
   const over = key('over')
   await keepFile(over.documentId, [square(50)])
-  setDocument({ id: over.documentId, title: 'Over' })
+  addDocument({ id: over.documentId, title: 'Over' })
   const { viewport } = await open([square(0)], {}, key('under'))
   canvasOverlayInitialize(key('under'), [['over', 1, 'layer']])
   const { left = 0, bottom = 0 } = viewport.getSceneItemAbsoluteLayout(0) ?? {}

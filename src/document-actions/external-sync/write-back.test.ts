@@ -8,7 +8,7 @@ const drive = await startStandInDrive()
 const server = await startTestServer(drive.environment)
 const { leave } = actAsPage(server)
 const { DOCUMENT_STATUS } = await import('@/documents/store/document-records')
-const { findDocument, setDocument } = await import('@/documents/store/documents-slice')
+const { findDocument, addDocument } = await import('@/documents/store/documents-slice')
 const { receiveConsent } = await import('@/integrations/cloud-drives/authorization')
 const { setAuthHooks } = await import('@/services/http-client')
 const { reauthorizeFileSource } = await import('./write-back')
@@ -40,7 +40,7 @@ test('only the person whose file it is can sign in to its drive again; who refus
     .set({ source: JSON.stringify(fileSource) })
     .where('id', '=', id)
     .execute()
-  setDocument({ id, title: 'Plan', isCloud: true, ownerId: 'ann', fileSource })
+  addDocument({ id, title: 'Plan', isCloud: true, ownerId: 'ann', fileSource })
   const signIn = async () => {
     const isDone = await reauthorizeFileSource(id)
     const { status, fileSource: source } = findDocument(id) ?? {}

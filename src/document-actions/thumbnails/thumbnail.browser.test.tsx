@@ -3,7 +3,7 @@ import { newId } from '@/core/values/ids'
 import { isOpenHere } from '@/documents/opening/other-tabs'
 import { keepFile } from '@/documents/opening/sample-document'
 import type { DocumentRecord } from '@/documents/store/document-records'
-import { setDocument } from '@/documents/store/documents-slice'
+import { addDocument, changeDocument } from '@/documents/store/documents-slice'
 import { clearImageCache } from '@/ui/kit/cached-image/image-cache'
 import { mount } from '@/ui/kit/mount'
 import { expireDocumentPictures } from './expire-pictures'
@@ -27,14 +27,14 @@ beforeEach(async () => {
   vi.stubGlobal('fetch', request)
 })
 
-const addDocument = (fields: Partial<DocumentRecord> = {}): DocumentRecord => {
+const keepDocument = (fields: Partial<DocumentRecord> = {}): DocumentRecord => {
   const record = { id: newId(), title: 'Plan', ...fields }
-  setDocument(record)
+  addDocument(record)
   return record
 }
 
 test('a document of this device is drawn without being opened', async () => {
-  const record = addDocument()
+  const record = keepDocument()
   await keepFile(record.id, [{}])
   mount(<Thumbnail document={record} size={100} />)
   await expect.poll(picture).not.toBeNull()
@@ -49,7 +49,7 @@ test('a cloud document shows the picture of the server; a refused address is ask
   const fresh = `https://files.test/fresh?se=${until(10)}`
   request.mockImplementationOnce(async () => new Response('', { status: 403 }))
   fetchThumbnails.mockResolvedValue({ uris: [fresh] })
-  const record = addDocument({ isCloud: true, thumbnail: refused, thumbnails: [old] })
+  const record = keepDocument({ isCloud: true, thumbnail: refused, thumbnails: [old] })
   mount(<Thumbnail document={record} size={100} />)
   await expect.poll(picture).not.toBeNull()
   const addresses = request.mock.calls.map(([address]) => new URL(String(address)).pathname)
@@ -57,8 +57,8 @@ test('a cloud document shows the picture of the server; a refused address is ask
   expect(fetchThumbnails).toHaveBeenCalledOnce()
 
   const stop = expireDocumentPictures()
-  setDocument({ ...record, openedAt: 5 })
-  setDocument({ ...record, version: 2 })
+  changeDocument(record.id, { openedAt: 5 })
+  changeDocument(record.id, { version: 2 })
   await expect.poll(() => request.mock.calls.length).toBe(3)
   await expect.poll(picture).not.toBeNull()
   stop()

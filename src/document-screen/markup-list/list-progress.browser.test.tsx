@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { setCloudDocuments, wholeDocuments } from '@/documents/operations/cloud-documents'
-import { setDocument } from '@/documents/store/documents-slice'
+import { addDocument } from '@/documents/store/documents-slice'
 import { find, mount } from '@/ui/kit/mount'
 import { useWholeDocument } from './list-progress'
 
@@ -10,7 +10,7 @@ const shown = () => find('output').textContent
 it('fetches the markups of a document unless all of them are here', async () => {
   const fetchWhole = vi.fn(async () => undefined)
   setCloudDocuments({ bringUpToDate: fetchWhole, migrate: fetchWhole, fetchWhole })
-  setDocument({ id: 'plan', title: 'Plan', isCloud: true })
+  addDocument({ id: 'plan', title: 'Plan', isCloud: true })
   const draw = mount(<Shown />)
   expect(shown()).toBe('loading')
   await expect.poll(shown).toBe('whole')
@@ -29,7 +29,7 @@ it('says when the server can’t be reached, until it can', async () => {
     if (isAway) throw new Error('away')
   }
   setCloudDocuments({ bringUpToDate: fetchWhole, migrate: fetchWhole, fetchWhole })
-  setDocument({ id: 'plan', title: 'Plan', isCloud: true })
+  addDocument({ id: 'plan', title: 'Plan', isCloud: true })
   wholeDocuments.clear()
   mount(<Shown />)
   await expect.poll(shown).toBe('incomplete')

@@ -3,7 +3,7 @@ import { type AnnotationRecord, normalizeAnnotation } from '@/annotations/record
 import { getState } from '@/core/store/access'
 import { setWholeState } from '@/core/store/store'
 import { getPageAnnotationMap, setPageAnnotations } from '@/documents/annotations/collection'
-import { setDocument } from '@/documents/store/documents-slice'
+import { addDocument } from '@/documents/store/documents-slice'
 import { setDocumentPages } from '@/documents/store/pages-slice'
 import { isListedAnnotation, toMarkupRow } from './markup-rows'
 import { createRowActions } from './row-actions'
@@ -13,7 +13,7 @@ const actions = createRowActions({ documentKey: pageKey, document: {} as never, 
 const listed = () => Object.values(getPageAnnotationMap(getState(), pageKey) ?? {}).filter(isListedAnnotation)
 
 function rowOf(markup: AnnotationRecord) {
-  setDocument({ id: 'd', title: '', role: 'owner' })
+  addDocument({ id: 'd', title: '', role: 'owner' })
   setDocumentPages('d', [{ id: 'p', index: 0 }])
   setWholeState(setPageAnnotations(getState(), pageKey, { [markup.id]: markup }))
   const place = { pageId: 'p', pageIndex: 0, pageLabel: undefined, authorOf: () => '', layerOf: () => '' }

@@ -8,7 +8,7 @@ import { newId } from '@/core/values/ids'
 import { type CloudDocuments, setCloudDocuments } from '@/documents/operations/cloud-documents'
 import { emitDocumentApvReady, emitDocumentDeleted } from '@/documents/store/document-events'
 import type { DocumentRecord } from '@/documents/store/document-records'
-import { getDocumentById, setDocument, updateDocument } from '@/documents/store/documents-slice'
+import { addDocument, getDocumentById, updateDocument } from '@/documents/store/documents-slice'
 import { headDocument } from '@/services/document-requests'
 import { mount } from '@/ui/kit/mount'
 import { DocumentRoute } from './document-route'
@@ -31,7 +31,7 @@ const connect = (server: Partial<CloudDocuments>) =>
 function open(fields: Partial<DocumentRecord> | undefined, server?: Partial<CloudDocuments>) {
   vi.spyOn(console, 'error').mockReturnValue()
   const id = newId()
-  if (fields) setDocument({ id, title: 'Plan', ...fields })
+  if (fields) addDocument({ id, title: 'Plan', ...fields })
   if (server) connect(server)
   return { id, draw: mount(screen(id)) }
 }
@@ -85,7 +85,7 @@ test('what the server says of a document that was left is not said of the next o
   const answer = createDeferred()
   const { draw } = open({ isCloud: true, apv: 3 }, { bringUpToDate: () => answer.promise })
   const next = newId()
-  setDocument({ id: next, title: 'Next', isCloud: true, apv: 3, hasRemoteResources: true })
+  addDocument({ id: next, title: 'Next', isCloud: true, apv: 3, hasRemoteResources: true })
   connect({})
   draw(screen(next))
   answer.reject(new NotFoundError('A', ''))

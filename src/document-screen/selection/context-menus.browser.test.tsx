@@ -15,7 +15,7 @@ import { setFeatureFlag } from '@/core/user/feature-flags'
 import { getPageAnnotationMap, setPageAnnotations } from '@/documents/annotations/collection'
 import { canvasHistoryBookUndo } from '@/documents/annotations/history'
 import { setPageSelection } from '@/documents/annotations/selection'
-import { setDocument } from '@/documents/store/documents-slice'
+import { addDocument } from '@/documents/store/documents-slice'
 import { addLayer } from '@/documents/store/layers'
 import { setDocumentPages } from '@/documents/store/pages-slice'
 import { setSelectionMenuPlacement } from '@/documents/store/viewer-state'
@@ -44,7 +44,7 @@ async function open(markups: readonly AnnotationRecord[], selection: readonly st
   await page.viewport(900, 900)
   const map = Object.fromEntries(markups.map((markup) => [markup.id, markup]))
   setWholeState(setPageSelection(setPageAnnotations(getState(), SAMPLE_PAGE, map), SAMPLE_PAGE, selection))
-  setDocument({ id: SAMPLE_PAGE.documentId, title: '', role: 'owner' })
+  addDocument({ id: SAMPLE_PAGE.documentId, title: '', role: 'owner' })
   setDocumentPages(SAMPLE_PAGE.documentId, [{ id: SAMPLE_PAGE.pageId, index: 0 }])
   mount(
     <CanvasContextMenuRoot>

@@ -11,7 +11,7 @@ import { makePageKey, withBookDocumentId } from '@/core/values/document-keys'
 import { getPageAnnotationMap, setPageAnnotations } from '@/documents/annotations/collection'
 import { setPageSelection } from '@/documents/annotations/selection'
 import { keepFile } from '@/documents/opening/sample-document'
-import { setDocument } from '@/documents/store/documents-slice'
+import { addDocument } from '@/documents/store/documents-slice'
 import { getPageAtIndex } from '@/documents/store/pages-slice'
 import { addActiveTab } from '@/documents/store/tabs'
 import { answerRequests } from '@/services/fake-server'
@@ -31,7 +31,7 @@ vi.mock(import('@/services/endpoints'), async (load) => {
 async function open(rev: number) {
   const documentKey = withBookDocumentId({ projectId: 'p', kind: 'drawing', bookId: 'b', rev })
   const { documentId } = documentKey
-  setDocument({ id: documentId, title: 'Plan' })
+  addDocument({ id: documentId, title: 'Plan' })
   addActiveTab({ id: documentId, documentId })
   mount(
     <CanvasContextMenuRoot>

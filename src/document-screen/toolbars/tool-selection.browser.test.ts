@@ -3,7 +3,7 @@ import { TOOL_CATALOGUE } from '@/annotations/tool-catalogue'
 import { selectCurrentTool, setCurrentTool } from '@/canvas/toolbox/current-tool'
 import { dispatch, getState } from '@/core/store/access'
 import '@/core/store/store'
-import { setDocument } from '@/documents/store/documents-slice'
+import { addDocument } from '@/documents/store/documents-slice'
 import { MARKUP_GROUPS, SELECTION_TOOLS, TOOLS_BY_GROUP, toolGroupOf } from './tool-groups'
 import {
   putToolAway,
@@ -20,8 +20,8 @@ const mine = { documentId: 'mine' }
 const readOnly = { documentId: 'read-only' }
 
 beforeEach(() => {
-  setDocument({ id: 'mine', title: 'Plan', role: 'owner' })
-  setDocument({ id: 'read-only', title: 'Plan', role: 'reader' })
+  addDocument({ id: 'mine', title: 'Plan', role: 'owner' })
+  addDocument({ id: 'read-only', title: 'Plan', role: 'reader' })
   dispatch('canvasSetTools', TOOL_CATALOGUE)
   dispatch('canvasCurrentToolSet', 'pan')
   dispatch('uiSet', 'groupSettings', {})

@@ -3,7 +3,7 @@ import { METRIC_IDENTITY } from '@/annotations/measurement/scales'
 import { normalizeAnnotation } from '@/annotations/records'
 import { getState } from '@/core/store/access'
 import { setWholeState } from '@/core/store/store'
-import { setDocument } from '../store/documents-slice'
+import { addDocument } from '../store/documents-slice'
 import { setPageScales } from '../store/page-scales'
 import { deletePages, setDocumentPages } from '../store/pages-slice'
 import { setAnnotation } from './collection'
@@ -11,7 +11,7 @@ import './document-state'
 
 it('keeps nothing of pages that were deleted', () => {
   const ids = ['first', 'second', 'third', 'last']
-  setDocument({ id: 'plan', title: 'Plan' })
+  addDocument({ id: 'plan', title: 'Plan' })
   setDocumentPages(
     'plan',
     ids.map((id, index) => ({ id, index })),

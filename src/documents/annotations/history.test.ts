@@ -4,7 +4,7 @@ import { createLegacyRootState, intentRegistry, intents } from '@/core/store/int
 import { getRules } from '@/core/store/state-rules'
 import { setWholeState, store } from '@/core/store/store'
 import { makePageKey, withBookDocumentId } from '@/core/values/document-keys'
-import { setDocument } from '../store/documents-slice'
+import { addDocument, changeDocument } from '../store/documents-slice'
 import { setDocumentPages } from '../store/pages-slice'
 import {
   type AnnotationChange,
@@ -110,10 +110,10 @@ it('keeps a step that could not be replayed, and removes one whose ids were rewr
 
 it('takes nothing back as long as the user may only read', async () => {
   await edit('a')
-  setDocument({ id: 'doc', title: 'Plan', role: 'reader' })
+  addDocument({ id: 'doc', title: 'Plan', role: 'reader' })
   await canvasHistoryBookUndo(documentKey)
   expect([applied, can()]).toEqual([['a'], [false, false]])
-  setDocument({ id: 'doc', title: 'Plan', role: 'collaborator' })
+  changeDocument('doc', { role: 'collaborator' })
   await canvasHistoryBookUndo(documentKey)
   expect(applied).toEqual(['a', '-a'])
 })

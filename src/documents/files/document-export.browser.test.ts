@@ -10,7 +10,7 @@ import { readPageLabels } from '@/engine/page-labels'
 import { type DocumentHandle, getDocumentHandle } from '../opening/document-handle'
 import { keepFile, makeMixedDocument, pageWithText } from '../opening/sample-document'
 import { documentStore } from '../storage/browser-storage'
-import { setDocument } from '../store/documents-slice'
+import { addDocument } from '../store/documents-slice'
 import { getPageAtIndex } from '../store/pages-slice'
 import { pdfDataCache } from '../worker/open-documents'
 import { pdfSdkClient } from '../worker/pdf-sdk-client'
@@ -103,7 +103,7 @@ describe('an export', () => {
 
   it('has what the file says of itself, unless it is only a part', async () => {
     await keepFile('labelled', [{}, {}], { catalog: '/PageLabels<</Nums[0<</S/r>>]>>' })
-    setDocument({ id: 'labelled', title: 'Labelled' })
+    addDocument({ id: 'labelled', title: 'Labelled' })
     const document = getDocumentHandle({ documentId: 'labelled' })
     const labels = async (pages?: number[]) => {
       const file = await exportDocumentAs(document, 'application/pdf', { pages })

@@ -9,7 +9,7 @@ import { getPageAnnotationMap, setPageAnnotations } from '../annotations/collect
 import { getAnnotationResourceBlob } from '../annotations/resources'
 import { type DocumentHandle, getDocumentHandle } from '../opening/document-handle'
 import { keepFile } from '../opening/sample-document'
-import { setDocument } from '../store/documents-slice'
+import { addDocument } from '../store/documents-slice'
 import { setDocumentLayers } from '../store/layers'
 import { setPageScales } from '../store/page-scales'
 import { changePageHere, getPageAtIndex } from '../store/pages-slice'
@@ -54,7 +54,7 @@ beforeEach(async () => {
   )
   Object.assign(intents, { canvasAnnotationsCommands: add })
   documentId = `marked ${count++}`
-  setDocument({ id: documentId, title: 'Marked', ownerId: 'owner' })
+  addDocument({ id: documentId, title: 'Marked', ownerId: 'owner' })
   const annotations = '/Annots[1000 0 R 1001 0 R 1002 0 R 1003 0 R 1004 0 R]'
   const catalog = '/OCProperties<</OCGs[1012 0 R]/D<</Order[1012 0 R]>>>>'
   await keepFile(documentId, [{ entries: annotations }, { entries: '/Annots[1005 0 R]' }], {

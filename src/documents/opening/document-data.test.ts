@@ -2,12 +2,12 @@ import { expect, it, vi } from 'vitest'
 import { dispatch, getState } from '@/core/store/access'
 import type { EngineBookmark } from '@/pdf-worker/contract'
 import { areBookmarksKnown, removeBookmarks, selectDocumentBookmarks } from '../store/bookmarks'
-import { setDocument } from '../store/documents-slice'
+import { addDocument } from '../store/documents-slice'
 import { type DocumentData, setDataFromDocumentAction } from './document-data'
 
 it('reads bookmarks again that could not be read, and none that the user deleted', async () => {
   vi.spyOn(console, 'error').mockReturnValue()
-  setDocument({ id: 'plan', title: 'Plan' })
+  addDocument({ id: 'plan', title: 'Plan' })
   const roof: EngineBookmark = { id: 'roof', title: 'Roof', parent: null, index: 0, pageNumber: 1, fitMode: 'full' }
   const bookmarks = vi.fn<DocumentData['bookmarks']>(async () => [roof])
   const data: DocumentData = { pages: [], annotations: async () => ({}), bookmarks, layers: async () => null }

@@ -7,7 +7,7 @@ import { recordsById } from '@/core/values/records'
 import type { EngineBookmark, EngineLayer } from '@/pdf-worker/contract'
 import { type PageMarkupReader, readPageAnnotations } from '../files/file-markups'
 import { areBookmarksKnown, getDocumentBookmarks, setDocumentBookmarks } from '../store/bookmarks'
-import { type DocumentRecord, isCloudOrVirtual } from '../store/document-records'
+import { type DocumentRecord, hasPageFiles } from '../store/document-records'
 import { getDocumentById, setDataFromDocument } from '../store/documents-slice'
 import { getLayersOfDocument, setDocumentLayers } from '../store/layers'
 import type { FilePage } from '../store/page-records'
@@ -127,7 +127,7 @@ export const setDataFromDocumentAction =
       return true
     }
     const known = getDocument()
-    const hasOwnFile = known !== null && !isCloudOrVirtual(known)
+    const hasOwnFile = known !== null && !hasPageFiles(known)
     if (!isWaiting(known)) {
       if (!hasOwnFile || getDocument()?.offloaded) return true
       if (lacksPages(documentId)) setDataFromDocument(documentKey, { pages: (await readData()).pages })
@@ -139,7 +139,7 @@ export const setDataFromDocumentAction =
     if (!isWaiting(document)) return false
 
     setDataFromDocument(documentKey, { pages: data.pages })
-    if (isCloudOrVirtual(document)) return true
+    if (hasPageFiles(document)) return true
     await takeOutlineAndLayers(documentId, async () => data)
     // The user left while the file was read.
     if (getDocument()?.offloaded) await dispatch(offloadDocumentData(documentKey))

@@ -5,7 +5,7 @@ import { getState } from '@/core/store/access'
 import { samplePdf } from '@/engine/sample-pdf'
 import { documentStore, putDocumentFile } from '../storage/browser-storage'
 import { selectDocumentBookmarks } from '../store/bookmarks'
-import { getDocumentById, setDocument } from '../store/documents-slice'
+import { addDocument, getDocumentById } from '../store/documents-slice'
 import { getLayersOfDocument } from '../store/layers'
 import { getDocumentPageIds, getDocumentPages, setDocumentPages } from '../store/pages-slice'
 import { pdfDataCache } from '../worker/open-documents'
@@ -23,7 +23,7 @@ let documentId = ''
 let count = 0
 const newDocument = (fields = {}) => {
   documentId = `document ${count++}`
-  setDocument({ id: documentId, title: 'Plan', ...fields })
+  addDocument({ id: documentId, title: 'Plan', ...fields })
   return { documentId }
 }
 
@@ -114,7 +114,7 @@ describe('an open document', () => {
     const page = handle.getPage(0)
     await handle.initPromise
     expect(handle.ready).toBe(false)
-    setDocument({ id: documentId, isCloud: true, apv: 3 })
+    addDocument({ id: documentId, isCloud: true, apv: 3 })
     setDocumentPages(documentId, [{ id: 'first', index: 0, dimensions }])
     handle.init().catch(() => undefined)
     expect(await page).toMatchObject({ id: 'first' })

@@ -4,7 +4,7 @@ import { CancelledError, UnexpectedError } from '@/core/errors'
 import { dispatch, getState, useStoreSelector } from '@/core/store/access'
 import { type DocumentKey, documentKeyString, isPersistentDocumentKey } from '@/core/values/document-keys'
 import type { EngineDocumentRef } from '@/pdf-worker/contract'
-import { isCloudDocument, isCloudOrVirtual } from '../store/document-records'
+import { hasPageFiles, isCloudDocument } from '../store/document-records'
 import { getDocumentById } from '../store/documents-slice'
 import type { PageRecord, PageResourceReference } from '../store/page-records'
 import { getPageAtIndex } from '../store/pages-slice'
@@ -69,7 +69,7 @@ const caughtUp = new Set<string>()
 async function catchUp(handle: DocumentHandle): Promise<void> {
   const { documentKey, id } = handle
   const document = getDocumentById(id)(getState())
-  const hasOwnFile = isPersistentDocumentKey(documentKey) && document !== null && !isCloudOrVirtual(document)
+  const hasOwnFile = isPersistentDocumentKey(documentKey) && document !== null && !hasPageFiles(document)
   if (!hasOwnFile || caughtUp.has(id)) return
   caughtUp.add(id)
   await catchUpWithFile(handle).catch((failure) => {
@@ -182,7 +182,7 @@ function createDocumentHandle({ documentKey, resourceId, isDataHeld }: CreationO
     onError(handler) {
       errorHandler = handler
     },
-    isResource: () => isCloudOrVirtual(getDocument()),
+    isResource: () => hasPageFiles(getDocument()),
     data() {
       const data = readData()
       data.catch(readData.reset)

@@ -6,7 +6,7 @@ import { dispatch, getState } from '@/core/store/access'
 import { setWholeState } from '@/core/store/store'
 import { getPageAnnotationMap, setAnnotation } from '../annotations/collection'
 import { areBookmarksKnown, selectDocumentBookmarks, setDocumentBookmarks } from '../store/bookmarks'
-import { getDocumentById, setDocument } from '../store/documents-slice'
+import { addDocument, changeDocument, getDocumentById } from '../store/documents-slice'
 import { getPageScale, setPageScales } from '../store/page-scales'
 import { getDocumentPageIds, setDocumentPages } from '../store/pages-slice'
 import { documentDataStore, offloadDocumentData, restoreDocumentData, withDocumentData } from './document-offload'
@@ -29,7 +29,7 @@ const restore = () => dispatch(restoreDocumentData(key))
 
 beforeEach(() => {
   key = { documentId: `document ${count++}` }
-  setDocument({ id: key.documentId, title: 'Plan', pageCount: 5, hasRetrievedDataFromDocument: true })
+  addDocument({ id: key.documentId, title: 'Plan', pageCount: 5, hasRetrievedDataFromDocument: true })
   setDocumentPages(
     key.documentId,
     [0, 1, 2, 3, 4].map((index) => ({ id: pageKey(index).pageId, index })),
@@ -139,7 +139,7 @@ describe('a document that can’t be read back', () => {
 })
 
 it('marks a document whose file is still being read, and writes nothing', async () => {
-  setDocument({ id: key.documentId })
+  changeDocument(key.documentId, { title: undefined, pageCount: undefined, hasRetrievedDataFromDocument: undefined })
   expect(await offload()).toBe(false)
   expect(documentNow()).toEqual({ id: key.documentId, offloaded: true })
   expect(await documentDataStore.has(key.documentId)).toBe(false)

@@ -282,7 +282,7 @@ globalThis.addEventListener?.('blur', () => void shareChanges().catch(() => {}))
 
 // Also when this tab opened it while the other one put it away: what it took over is gone from the saved state.
 onSavedElsewhere((documentId) => {
-  if (isOpenHere(documentId)) bringBack({ documentId }).catch(() => {})
+  if (isOpenHere(documentId) || inUse.has(documentId)) bringBack({ documentId }).catch(() => {})
 })
 
 /** Brings back what is known of a document's pages. True when there was something, so that it can be offloaded again. */

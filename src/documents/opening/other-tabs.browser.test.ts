@@ -3,7 +3,7 @@ import { normalizeAnnotation } from '@/annotations/records'
 import * as access from '@/core/store/access'
 import * as wholeStore from '@/core/store/store'
 import * as collection from '../annotations/collection'
-import { setDocument } from '../store/documents-slice'
+import { addDocument } from '../store/documents-slice'
 import { setDocumentPages } from '../store/pages-slice'
 import * as offloading from './document-offload'
 import * as otherTabs from './other-tabs'
@@ -75,7 +75,7 @@ async function openTab(): Promise<Tab> {
 
 beforeAll(async () => {
   await access.getPersistor()?.start()
-  setDocument({ id: 'shared', title: 'Plan', hasRetrievedDataFromDocument: true })
+  addDocument({ id: 'shared', title: 'Plan', hasRetrievedDataFromDocument: true })
   setDocumentPages('shared', [{ id: 'page', index: 0 }])
   await here.draw('start')
 })

@@ -1,7 +1,7 @@
 import { pageDimensionsFromCrop } from '@/annotations/page-dimensions'
 import { samplePdf } from '@/engine/sample-pdf'
 import { putDocumentFile } from '../storage/browser-storage'
-import { setDocument } from '../store/documents-slice'
+import { addDocument } from '../store/documents-slice'
 import type { PageRecord } from '../store/page-records'
 import { setDocumentPages } from '../store/pages-slice'
 
@@ -33,7 +33,7 @@ export async function makeMixedDocument(files: readonly [SamplePages, SamplePage
     rotation,
     dimensions: pageDimensionsFromCrop(crop ?? [0, 0, 0, 0], rotation),
   })
-  setDocument({ id: documentId, title: 'Mixed', isVirtual: true, hasRetrievedDataFromDocument: true, pageCount: 3 })
+  addDocument({ id: documentId, title: 'Mixed', isVirtual: true, hasRetrievedDataFromDocument: true, pageCount: 3 })
   setDocumentPages(documentId, [
     page(0, documentId, 2, [0, 300, 200, 0], 0),
     page(1, second, 1, [0, 300, 200, 0], 90),

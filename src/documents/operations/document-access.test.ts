@@ -9,7 +9,7 @@ const { setAuthHooks } = await import('@/services/http-client')
 const { readAnonymousCredentials } = await import('@/services/session/anonymous-account')
 const { readSession, removeSession } = await import('@/services/session/stored-session')
 const { getAccessToken, renewSession } = await import('@/services/session/web-session')
-const { setDocument, removeDocument } = await import('../store/documents-slice')
+const { addDocument, removeDocument } = await import('../store/documents-slice')
 const { consumeShareLink } = await import('./document-access')
 
 const ann = await server.register('ann')
@@ -44,7 +44,7 @@ test('somebody without an account has one for all links, also after its session 
 
 test('a link that was followed before asks nobody, as long as its document is here', async () => {
   await consumeShareLink({ token: links[0] })
-  setDocument({ id: plan.id, isCloud: true })
+  addDocument({ id: plan.id, isCloud: true })
   const requests = vi.spyOn(globalThis, 'fetch')
   expect(await consumeShareLink({ token: links[0] })).toBe(plan.id)
   expect(requests).not.toHaveBeenCalled()

@@ -14,14 +14,11 @@ import { isRefusal, readAnonymousCredentials, setAnonymousCredentials } from '@/
 import { readSession } from '@/services/session/stored-session'
 import { signInAnonymous } from '@/services/session/web-session'
 import { mapRole } from '../store/document-records'
-import { getDocumentById, removeUser, setDocument, setUserRole } from '../store/documents-slice'
+import { changeDocument, getDocumentById, removeUser, setUserRole } from '../store/documents-slice'
 import type { DocumentRole } from '../store/role-permissions'
 
 /** Whoever was shut out before and now may come in again. */
-function clearAccessRevoked(documentId: string): void {
-  const { accessRevoked, ...document } = getDocumentById(documentId)(getState()) ?? { id: documentId }
-  if (accessRevoked) setDocument(document)
-}
+const clearAccessRevoked = (documentId: string): void => changeDocument(documentId, { accessRevoked: undefined })
 
 export async function acceptInvitationAction({ token }: { token: string }): Promise<{ documentId: string }> {
   const answer = await acceptDocumentInvitation({ token })

@@ -19,13 +19,13 @@ import {
 import { forgetFiltersOfTags } from '../store/document-filters'
 import { type DocumentRecord, isCloudDocument, mapRole, sortTags } from '../store/document-records'
 import {
+  addDocument,
   changeDocument,
   changeDocuments,
   findDocument,
   getDocumentById,
   getDocumentEntries,
   incrementDocumentVersion,
-  setDocument,
   setDocumentOpenedAt,
 } from '../store/documents-slice'
 import { removePageHistory } from '../store/pages-slice'
@@ -58,9 +58,11 @@ export async function updateDocumentTagsAction(
 ): Promise<ReadonlyMap<string, unknown>> {
   const message = `Adding ${added.length}, removing ${removed.length} tags.`
   addBreadcrumb({ level: 'info', category: 'documentTags', message, data: { documentIds } })
-  const failures = await forEachDocument(documentIds, (documentId) =>
-    setDocumentTags({ documentId }, { AddTags: added, RemoveTags: removed }),
-  )
+  const failures = await forEachDocument(documentIds, async (documentId) => {
+    // Those of a document of this device go there with it.
+    if (isCloudDocument(findDocument(documentId)))
+      await setDocumentTags({ documentId }, { AddTags: added, RemoveTags: removed })
+  })
   const changed = documentIds.filter((id) => !failures.has(id))
   const tagsOf = (id: string) =>
     sortTags(uniqueValues([...added, ...(findDocument(id)?.tags ?? [])]).filter((tag) => !removed.includes(tag)))
@@ -68,9 +70,6 @@ export async function updateDocumentTagsAction(
   forgetFiltersOfTags(removed)
   return failures
 }
-
-export const addDocumentTagsAction = (documentIds: readonly string[], tags: readonly string[]) =>
-  updateDocumentTagsAction(documentIds, tags, [])
 
 export async function fetchThumbnailsAction({ documentId }: { documentId: string }): Promise<readonly string[]> {
   const { uris } = await fetchDocumentThumbnails({ documentId })
@@ -160,8 +159,6 @@ export async function refreshUploadedDocumentAction({
   readonly document: { readonly pageCount?: number }
 }): Promise<void> {
   await fetchDocumentAction({ documentId, data: document })
-  const { isUploading, ...stored } = findDocument(documentId) ?? {}
-  if (isUploading !== undefined) setDocument(stored as DocumentRecord)
 }
 
 // ---- the combined view of several documents ----
@@ -177,7 +174,7 @@ export function createVirtualDocumentAction(): string {
   if (known) return known.id
   const [id, user] = [newId(), getCurrentUser(getState())]
   const owner = getUserFullName(user)
-  setDocument({ id, isVirtual: true, role: 'owner', ownerId: user.id, owner, title: COMBINED_DOCUMENT_TITLE })
+  addDocument({ id, isVirtual: true, role: 'owner', ownerId: user.id, owner, title: COMBINED_DOCUMENT_TITLE })
   return id
 }
 

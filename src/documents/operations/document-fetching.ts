@@ -9,7 +9,9 @@ import {
   UnexpectedError,
 } from '@/core/errors'
 import { getState } from '@/core/store/access'
+import { askForRecords } from '@/core/store/server-answers'
 import { getCurrentUser } from '@/core/user/current-user'
+import { recordsById } from '@/core/values/records'
 import { fetchAllDocuments, fetchDocument, headDocument } from '@/services/document-requests'
 import { messageCritical, messageError } from '@/ui/toasts/toasts-slice'
 import {
@@ -21,14 +23,17 @@ import {
   isCloudDocument,
 } from '../store/document-records'
 import {
+  changeDocument,
   findDocument,
+  getDocumentEntries,
   getDocumentsFetchStatus,
-  setDocument,
   setDocumentFromFetch,
   setDocumentsFetchStatus,
   setDocumentsFromFetch,
 } from '../store/documents-slice'
-import { clearDocumentData, clearInBackground, withoutPages } from './local-removal'
+import type { PageRecord } from '../store/page-records'
+import { clearDocumentData, clearInBackground, WITHOUT_PAGES } from './local-removal'
+import { takeBackLost } from './set-back-server'
 
 const currentUserId = () => getCurrentUser(getState()).id
 
@@ -36,10 +41,17 @@ const currentUserId = () => getCurrentUser(getState()).id
 
 let listFetch: Promise<void> = Promise.resolve()
 
+const getCloudDocuments = () =>
+  recordsById(Object.values(getDocumentEntries(getState())).filter((document) => isCloudDocument(document)))
+
 async function fetchList(): Promise<void> {
   try {
-    const documents = await fetchAllDocuments<DocumentApiRecord>()
-    const removedIds = setDocumentsFromFetch(documents.map(documentFromApi(currentUserId())))
+    // A long list takes its time, and documents are opened, renamed and deleted meanwhile.
+    const listed = await askForRecords('documents', getCloudDocuments, async () =>
+      recordsById((await fetchAllDocuments<DocumentApiRecord>()).map(documentFromApi(currentUserId()))),
+    )
+    takeBackLost(getCloudDocuments(), listed)
+    const removedIds = setDocumentsFromFetch(Object.values(listed))
     for (const id of removedIds) clearInBackground(id)
   } catch (failure) {
     setDocumentsFetchStatus('failed')
@@ -58,11 +70,27 @@ export function fetchDocumentsAction({ force = false } = {}): Promise<void> {
 
 // ---- one document ----
 
-export async function fetchDocumentAction({ documentId, data }: { documentId: string; data?: { pageCount?: number } }) {
-  const answer = (await fetchDocument({ documentId })) as DocumentWithPagesApiRecord
-  const fetched = documentWithPagesFromApi(currentUserId(), data)(answer)
-  setDocumentFromFetch(fetched)
-  return fetched
+interface Fetch {
+  readonly documentId: string
+  readonly data?: { readonly pageCount?: number }
+}
+
+export async function fetchDocumentAction({ documentId, data }: Fetch): Promise<void> {
+  let pages: readonly PageRecord[] = []
+  const getKnown = () => {
+    const known = findDocument(documentId)
+    return known ? recordsById([known]) : {}
+  }
+  const { [documentId]: document } = await askForRecords(`document ${documentId}`, getKnown, async () => {
+    const answer = (await fetchDocument({ documentId })) as DocumentWithPagesApiRecord
+    const fetched = documentWithPagesFromApi(currentUserId(), data)(answer)
+    pages = fetched.pages
+    return recordsById([fetched.document])
+  })
+  // Deleted here since it was asked for, it stays so.
+  if (!document) return
+  takeBackLost(getKnown(), { [documentId]: document })
+  setDocumentFromFetch({ document, pages })
 }
 
 export async function requireDocumentAction(documentId: string, { withRemoteResources = false } = {}): Promise<void> {
@@ -98,9 +126,8 @@ export async function fetchDocumentIfStaleAction(documentId: string): Promise<vo
 }
 
 export async function markAccessRevokedAction(documentId: string): Promise<void> {
-  const document = findDocument(documentId)
-  if (!document) return
-  setDocument({ ...withoutPages(document), accessRevoked: true })
+  if (!findDocument(documentId)) return
+  changeDocument(documentId, { ...WITHOUT_PAGES, accessRevoked: true })
   await clearDocumentData(documentId)
 }
 

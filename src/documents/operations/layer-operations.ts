@@ -139,38 +139,22 @@ export const changeLayerAction =
     ])
   }
 
-/** Gives the server the layers of a document that is being put there, each after its parent. */
-export const uploadLayersAction =
-  (documentKey: DocumentKey): Thunk<Promise<void>> =>
-  async (_dispatch, getState) => {
-    const layers = layersOf(documentKey, getState()).filter(isCustomLayer)
-    const byId = new Map(layers.map((layer) => [layer.id, layer]))
-    const depthOf = ({ id, parentId }: LayerRecord): number => {
-      const ancestors = new Set([id])
-      // Damaged data may hold a circle.
-      for (let parent = parentId; parent && byId.has(parent) && !ancestors.has(parent); ) {
-        ancestors.add(parent)
-        parent = byId.get(parent)?.parentId
-      }
-      return ancestors.size
+/** The layers that a document doesn't have by itself, each after its parent. */
+export function customLayersInOrder(documentKey: DocumentKey, state: RootState): LayerRecord[] {
+  const layers = layersOf(documentKey, state).filter(isCustomLayer)
+  const byId = new Map(layers.map((layer) => [layer.id, layer]))
+  const depthOf = ({ id, parentId }: LayerRecord): number => {
+    const ancestors = new Set([id])
+    // Damaged data may hold a circle.
+    for (let parent = parentId; parent && byId.has(parent) && !ancestors.has(parent); ) {
+      ancestors.add(parent)
+      parent = byId.get(parent)?.parentId
     }
-    const placeOf = ({ index = Number.MAX_VALUE }: LayerRecord) => index
-    const parentsFirst = layers.toSorted((a, b) => depthOf(a) - depthOf(b) || placeOf(a) - placeOf(b))
-    let failure: unknown
-    for (const layer of parentsFirst) {
-      try {
-        await createLayerOnServer(documentKey, layer)
-      } catch (error) {
-        failure ??= error
-        const { id: layerId, label } = layer
-        new UnexpectedError('LAYER_UPLOAD_SYNC_FAILED')
-          .withCause(error)
-          .withData({ documentKey, layerId, label, error })
-          .captureInSentry()
-      }
-    }
-    if (failure) throw failure
+    return ancestors.size
   }
+  const placeOf = ({ index = Number.MAX_VALUE }: LayerRecord) => index
+  return layers.toSorted((a, b) => depthOf(a) - depthOf(b) || placeOf(a) - placeOf(b))
+}
 
 // ---- markups of a layer ----
 

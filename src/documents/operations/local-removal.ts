@@ -26,7 +26,9 @@ export function purgeDocuments(documentIds: readonly string[]): void {
   for (const id of documentIds) clearInBackground(id)
 }
 
-/** Its pages were deleted with its data: whoever opens it must fetch them again. */
+/** Changes a document whose pages were deleted with its data: whoever opens it must fetch them again. */
+export const WITHOUT_PAGES = { hasRemoteResources: undefined, offloaded: undefined, dataOffloaded: undefined }
+
 export const withoutPages = ({
   hasRemoteResources: _pages,
   offloaded: _offloaded,

@@ -11,7 +11,7 @@ import { isWaitingForOwner } from '../store/waiting-documents'
 async function makeAnew(id: string): Promise<DocumentRecord | undefined> {
   const [page] = getDocumentPages(id)(getState())
   // The server tells of its own again.
-  if (!page || isVolatileDocumentKey(page.documentKey) || page.cloudAnnotationsStatus) return undefined
+  if (!page || isVolatileDocumentKey(page.documentKey) || page.resourceReference) return undefined
   const file = (await documentStore.get(id))?.val
   if (!file) return undefined
   // What is drawn on a document lies apart while another one is on the screen.

@@ -10,7 +10,7 @@ import type { EngineDocumentRef } from '@/pdf-worker/contract'
 import type { MarkupCommand, PageCommands } from '../annotations/change-intents'
 import { canvasAnnotationsCommands, canvasAnnotationsPagesCommands } from '../annotations/change-intents'
 import { getPageAnnotationMap } from '../annotations/collection'
-import { type DocumentRecord, isCloudDocument, isCloudOrVirtual } from '../store/document-records'
+import { type DocumentRecord, hasPageFiles, isCloudDocument } from '../store/document-records'
 import { getDocumentById } from '../store/documents-slice'
 import {
   copyPageRecord,
@@ -89,7 +89,7 @@ async function insertBlankPage(place: PagePlace, isAfter: boolean, file: AnyDocu
   const dimensions = pageDimensionsFromCrop([0, height, width, 0], 0)
   const options = { pageSize: { width, height } }
 
-  if (!isCloudOrVirtual(document)) {
+  if (!hasPageFiles(document)) {
     const newPage = copyPageRecord(page, { dimensions, index, order })
     const ids = idsWith(document, newPage.id, index)
     await changeOwnFile(document, ids, () => sdkAddNewPageAndSave(file, index - 1, options))
@@ -142,7 +142,7 @@ async function duplicatePage(source: PagePlace, file: AnyDocument): Promise<Page
   const [order] = ordersAt(document, index)
   const place = { id: newId(), index, order }
 
-  if (isCloudOrVirtual(document)) {
+  if (hasPageFiles(document)) {
     const pageFile = await sdkCreateDocumentFromPage(file, page.index, { documentId: document.id })
     const resourceReference = { id: pageFile.id ?? '', pageNumber: 1 }
     const copy = copyWithMarkups(source, found, { ...place, resourceReference })

@@ -13,7 +13,7 @@ import { uploadResource } from '../annotations/resources'
 import { type DocumentHandle, getDocumentHandle } from '../opening/document-handle'
 import { catchUpWithFile } from '../opening/interrupted-changes'
 import { documentStore, hasStoredDocument, putDocumentFile } from '../storage/browser-storage'
-import { getDocumentById, setDocument, setDocumentFromFetch } from '../store/documents-slice'
+import { addDocument, getDocumentById, setDocumentFromFetch } from '../store/documents-slice'
 import { type PageApiRecord, pageFromApi, pageToApi } from '../store/page-records'
 import { getPageScale, setPageScales } from '../store/page-scales'
 import { changePages, getDocumentPages, getPageById } from '../store/pages-slice'
@@ -85,7 +85,7 @@ afterEach(() => {
 describe('a document in a file of its own', () => {
   beforeEach(async () => {
     await putDocumentFile(documentId, 'application/pdf', pdf('abc'), documentId)
-    setDocument({ id: documentId })
+    addDocument({ id: documentId })
     document = getDocumentHandle({ documentId })
     await document.initPromise
   })
@@ -211,7 +211,7 @@ describe('a document in a file of its own', () => {
 
 describe('a document put together from several files', () => {
   beforeEach(async () => {
-    setDocument({ id: documentId, isVirtual: true })
+    addDocument({ id: documentId, isVirtual: true })
     document = getDocumentHandle({ documentId })
     await dispatch(insertFilesAsPagesAction({ documentId }, [pdfFile('ab')], null, { withSetUiProps: true }))
   })

@@ -10,7 +10,7 @@ import { normalizeDegrees, type QuarterTurns } from '@/core/geometry/angles'
 import { getState, type Thunk } from '@/core/store/access'
 import type { EngineDocumentRef } from '@/pdf-worker/contract'
 import { deletePageThumbnails } from '../storage/page-thumbnails'
-import { type DocumentRecord, isCloudDocument, isCloudOrVirtual } from '../store/document-records'
+import { type DocumentRecord, hasPageFiles, isCloudDocument } from '../store/document-records'
 import {
   getPageOrder,
   ordersBetween,
@@ -85,12 +85,15 @@ async function removePage(place: PagePlace, file: AnyDocument): Promise<void> {
     throw new PreconditionError('PRECONDITION_LAST_PAGE', 'A document needs at least one page.')
   }
   if (isCloudDocument(document)) await postPageCommands(document.id, [deletePageCommand(page)])
-  else if (!isCloudOrVirtual(document)) {
+  else if (!hasPageFiles(document)) {
     await changeOwnFile(document, others, () => sdkDeletePageAndSave(file, page.index))
   }
-  const hasOwnFile = isCloudOrVirtual(document) && !isPageResourceShared(document.id, page)
+  const { id: fileId = document.id } = page.resourceReference ?? {}
+  // A document that is only on this device keeps its own file.
+  const isFileFree = fileId !== document.id || isCloudDocument(document)
+  const isUnused = hasPageFiles(document) && isFileFree && !isPageResourceShared(document.id, page)
   deletePages(document.id, [page.id])
-  if (hasOwnFile) await freePageResource(page.resourceReference?.id ?? document.id)
+  if (isUnused) await freePageResource(fileId)
   await deletePageThumbnails(document.id, page.id)
 }
 
@@ -115,7 +118,7 @@ async function exchangeAtOffset(place: PagePlace, offset: number, file: AnyDocum
     return
   }
   const ids = getDocumentPageIds(document.id)(getState()).with(page.index, target.id).with(target.index, page.id)
-  if (!document.isVirtual) {
+  if (!hasPageFiles(document)) {
     await changeOwnFile(document, ids, () => sdkExchangePagesAndSave(file, page.index, target.index))
   }
   orderPages(document.id, ids)
@@ -144,7 +147,7 @@ async function movePage(place: PagePlace, previousId: string | null, file: AnyDo
     return
   }
   const moved = others.toSpliced(index, 0, page.id)
-  if (!document.isVirtual) await changeOwnFile(document, moved, () => sdkMovePageAndSave(file, page.index, index))
+  if (!hasPageFiles(document)) await changeOwnFile(document, moved, () => sdkMovePageAndSave(file, page.index, index))
   orderPages(document.id, moved)
 }
 
@@ -210,7 +213,7 @@ async function rotatePages(
   const pages = found.map(({ page }) => page)
   const document = found[0]?.document
   if (!document) return
-  if (!isCloudOrVirtual(document)) return turnInFile(pages, quarterTurns, document, file)
+  if (!hasPageFiles(document)) return turnInFile(pages, quarterTurns, document, file)
   if (!isCloudDocument(document)) {
     const turned = pages.map((page) => [page.id, turnedFields(page, quarterTurns)] as const)
     changePages(documentId, Object.fromEntries(turned))

@@ -3,7 +3,7 @@ import { METRIC_IDENTITY } from '@/annotations/measurement/scales'
 import { getState } from '@/core/store/access'
 import { store } from '@/core/store/store'
 import { answerRequests, refusal } from '@/services/fake-server'
-import { setDocument } from '../store/documents-slice'
+import { addDocument } from '../store/documents-slice'
 import { documentCalibrations, getPageScale } from '../store/page-scales'
 import { setDocumentPages } from '../store/pages-slice'
 import { changeScalesAction, ensureDocumentCalibrations, putPageCalibration } from './page-scale-requests'
@@ -20,7 +20,7 @@ beforeEach(() => {
   server.mockReset()
   answerRequests(server)
   documentCalibrations.resetToInitialState()
-  setDocument({ id: 'cloud', isCloud: true })
+  addDocument({ id: 'cloud', isCloud: true })
 })
 
 test('all pages get a scale together, or as the server says that it holds', async () => {

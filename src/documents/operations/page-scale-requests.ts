@@ -33,20 +33,22 @@ interface Calibrations {
   readonly calibrations: Readonly<Record<string, CalibrationRecord>>
 }
 
-const putCalibration = httpPut(calibrationPath)
+export const putCalibration = httpPut(calibrationPath)
 
-/** Gives the server the scale of a page, also one that is known by its factor only, as what files bring along. */
-export function putPageCalibration(
-  { pageId, documentId }: PagePlace,
-  scale: MeasurementScale & Pick<PageScale, 'isChosen'>,
-): Promise<unknown> {
+type AnyScale = MeasurementScale & Pick<PageScale, 'isChosen'>
+
+/** Also of a scale that is known by its factor only, as what files bring along. */
+export function calibrationOf(scale: AnyScale): CalibrationRecord {
   const { isImplicit, isChosen = false } = scale
-  const calibration = { ...normalizeScaleSettings(scale), isImplicit, isChosen }
-  return putCalibration({ pageId, documentId }, toApiCalibration(calibration))
+  return toApiCalibration({ ...normalizeScaleSettings(scale), isImplicit, isChosen })
 }
 
+/** Gives the server the scale of a page. */
+export const putPageCalibration = ({ pageId, documentId }: PagePlace, scale: AnyScale): Promise<unknown> =>
+  putCalibration({ pageId, documentId }, calibrationOf(scale))
+
 const putCalibrations = httpPut<Calibrations>(calibrationsPath)
-const getCalibrations = httpGet<Calibrations>(calibrationsPath)
+export const getCalibrations = httpGet<Calibrations>(calibrationsPath)
 
 /** What holds for these pages now, whatever comes of the question: somebody else may have given them a scale meanwhile. */
 async function takeScales(

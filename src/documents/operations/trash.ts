@@ -22,7 +22,7 @@ import {
   isTrashable,
 } from '../store/document-records'
 import {
-  addDocuments,
+  changeDocument,
   findDocument,
   getDeletedFetchStatus,
   getDocumentEntries,
@@ -31,6 +31,7 @@ import {
   restoreDeletedDocuments,
   revertDocument,
   setDeletedFetchStatus,
+  setDeletedFromFetch,
   setStaleDeletedIds,
 } from '../store/documents-slice'
 import { removeDocumentTabs } from '../store/tabs'
@@ -71,6 +72,16 @@ async function deleteOnServer(document: DocumentRecord, isRecoverable: boolean):
   if (getIsCurrentUserAnonymous(getState()) && getConsumedLink(id)) removeConsumedLink(id)
 }
 
+/** The server may have a part of a document that was on its way there. Without an answer, it stays as it is here. */
+async function takeBackUpload({ id, isUploading }: DocumentRecord): Promise<void> {
+  changeDocument(id, { isUploading: undefined })
+  await deleteDocument({ documentId: id }).catch((failure) => {
+    if (hasStatus(failure, 404)) return
+    changeDocument(id, { isUploading })
+    throw failure
+  })
+}
+
 /** Own documents of the cloud go to the trash, all others are gone; each comes back if the server refuses. */
 export async function deleteDocumentsAction(documentIds: readonly string[]): Promise<Deletion> {
   const documents = findDocuments(documentIds)
@@ -78,6 +89,7 @@ export async function deleteDocumentsAction(documentIds: readonly string[]): Pro
   moveToTrash(trashed.map(({ id }) => id))
   const isRecoverable = new Set(trashed)
   const failures = await forEachDocument(documents, async (document) => {
+    if (document.sentPageIds && !getIsCurrentUserAnonymous(getState())) await takeBackUpload(document)
     if (!isRecoverable.has(document)) removeDocumentAction(document.id)
     if (isCloudDocument(document)) await deleteOnServer(document, isRecoverable.has(document))
     // Each takes a moment, and the page must go on between them.
@@ -109,13 +121,8 @@ async function syncTrash(): Promise<void> {
   if (elsewhere.length > 0) void fetchDocumentsAction({ force: true })
 
   const current = fetched.filter(({ id }) => !stillStale.includes(id))
-  const known = current.filter(({ id }) => findDocument(id))
-  addDocuments(
-    current.map((document) => {
-      const { accessRevoked: _revoked, ...stored } = findDocument(document.id) ?? ({} as DocumentRecord)
-      return { ...stored, ...document, ...(stored.deletedAt && { deletedAt: stored.deletedAt }) }
-    }),
-  )
+  const known = current.filter(({ id }) => isCloudDocument(findDocument(id)))
+  setDeletedFromFetch(current)
   for (const { id } of known) dispatch(removeDocumentTabs(id))
 }
 

@@ -18,7 +18,7 @@ import {
   selectDocumentBookmarks,
   setDocumentBookmarks,
 } from './bookmarks'
-import { offloadData, removeDocument, restoreData, setDocument } from './documents-slice'
+import { addDocument, offloadData, removeDocument, restoreData } from './documents-slice'
 
 vi.hoisted(() => Object.assign(globalThis, { customEnv: { apiUrl: 'https://api.test/v1' } }))
 
@@ -43,8 +43,8 @@ beforeEach(() => {
   server.mockReset()
   answerRequests(server)
   documentBookmarksSlice.resetToInitialState()
-  setDocument({ id: 'cloud', isCloud: true })
-  setDocument({ id: 'local' })
+  addDocument({ id: 'cloud', isCloud: true })
+  addDocument({ id: 'local' })
 })
 
 test('the server’s form names the page and the way to fit it otherwise', () => {

@@ -11,7 +11,7 @@ import {
 } from './document-filters'
 import type { DocumentRecord } from './document-records'
 import { DOCUMENT_SORT_OPTIONS } from './document-sorting'
-import { addDocuments, documentsSlice, getDocumentEntries } from './documents-slice'
+import { addDocuments, changeDocuments, documentsSlice, getDocumentEntries } from './documents-slice'
 import { DOCUMENT_FILTERS, type DocumentsFilter, documentMatchesFilters, tagFilter } from './filter-kinds'
 
 const { all, cloud, local, sharedByMe, sharedWithMe, googledrive, deleted } = DOCUMENT_FILTERS
@@ -83,10 +83,10 @@ test.each([
 test('a tag that no document has any more filters nothing', () => {
   setDocumentFilters([cloud, b])
   const tagged = DOCUMENTS.filter(({ tags }) => tags?.includes('b'))
-  addDocuments(tagged.map((document) => ({ ...document, tags: [] })))
+  changeDocuments(Object.fromEntries(tagged.map(({ id }) => [id, { tags: [] }])))
   expect(getDocumentFilters(getState())).toEqual([cloud])
   forgetFiltersOfTags(['b'])
-  addDocuments(tagged)
+  changeDocuments(Object.fromEntries(tagged.map(({ id, tags }) => [id, { tags }])))
   expect(getDocumentFilters(getState())).toEqual([cloud])
 })
 

@@ -45,6 +45,7 @@ export interface DocumentRecord {
   /** The combined view of several documents. */
   readonly isVirtual?: boolean
   readonly isReady?: boolean
+  /** It is to go to the user's cloud storage, and isn't there yet. */
   readonly isUploading?: boolean
   /** While the file of a cloud drive is brought up to date. */
   readonly isSyncing?: boolean
@@ -92,8 +93,11 @@ export interface DocumentRecord {
   readonly isRenamed?: boolean
   /** One of `DOCUMENT_STATUS`. */
   readonly status?: number
-  /** Sum of the file that the server has, while the rest of the document is on its way there. */
-  readonly uploadedHash?: string | undefined
+  /**
+   * The pages that the server was given, or will be in a moment, while a document of this device is on its way there. From
+   * then on its own file stays as it is, and each page names the file that holds it.
+   */
+  readonly sentPageIds?: readonly string[]
   /** Where the file can be downloaded, for a document that the server doesn't keep. */
   readonly url?: string
   /** What the document's pages hold is not in memory. */
@@ -108,16 +112,25 @@ export const DOCUMENT_STATUS = {
   notFound: 3,
   incorrectAccount: 4,
   uploadFailed: 5,
-  /** The connection was lost: it goes on by itself. */
+  /** The server can't be reached: it goes on by itself. */
   uploadCutOff: 6,
 } as const
 
 type MaybeDocument = DocumentRecord | null | undefined
 
 export const isCloudDocument = (document: MaybeDocument): boolean => document?.isCloud === true
-/** Their pages lie in files of their own, each named by its page. */
+/**
+ * Until the server has all of a document, it belongs to the device that sends it: nothing that comes from there changes it.
+ * Whatever takes in news of the server asks this.
+ */
+export const isOfThisDevice = (document: MaybeDocument): boolean => Boolean(document) && !isCloudDocument(document)
+export const isUploadWanted = (document: MaybeDocument): boolean =>
+  isOfThisDevice(document) && document?.isUploading === true && !document.deletedAt
 export const isCloudOrVirtual = (document: MaybeDocument): boolean =>
   Boolean(document?.isCloud) || Boolean(document?.isVirtual)
+/** Each page names the file that holds it; else they all lie in the document's own one. */
+export const hasPageFiles = (document: MaybeDocument): boolean =>
+  isCloudOrVirtual(document) || document?.sentPageIds !== undefined
 /** A document without a title is still on its way. */
 export const isListable = ({ id, title, isVirtual, accessRevoked }: DocumentRecord): boolean =>
   Boolean(id && title) && !isVirtual && !accessRevoked

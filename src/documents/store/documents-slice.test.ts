@@ -9,6 +9,7 @@ import {
   mapRole,
 } from './document-records'
 import {
+  addDocument,
   changeDocument,
   documentsSlice,
   getDocumentById,
@@ -22,7 +23,6 @@ import {
   restoreDeletedDocuments,
   revertDocument,
   setDeletedFetchStatus,
-  setDocument,
   setDocumentFromFetch,
   setDocumentsFetchStatus,
   setDocumentsFromFetch,
@@ -82,17 +82,17 @@ describe('a document of the server', () => {
 })
 
 test('the server’s list adds, refreshes and drops cloud documents, and leaves others alone', () => {
-  setDocument({ id: 'local', title: 'Mine' })
-  setDocument(record('gone'))
+  addDocument({ id: 'local', title: 'Mine' })
+  addDocument(record('gone'))
   // Until its user has seen that.
-  setDocument(record('revoked', { accessRevoked: true }))
-  setDocument(record('trashed', { deletedAt: 5 }))
-  setDocument(record('deletedHere', { deletedAt: 5, locallyDeletedAt: 5 }))
-  setDocument(record('confirmed', { deletedAt: 5, locallyDeletedAt: 5 }))
-  setDocument(record('restored', { deletedAt: 5 }))
-  setDocument(record('neverSent', { deletedAt: -1e6, locallyDeletedAt: -1e6 }))
+  addDocument(record('revoked', { accessRevoked: true }))
+  addDocument(record('trashed', { deletedAt: 5 }))
+  addDocument(record('deletedHere', { deletedAt: 5, locallyDeletedAt: 5 }))
+  addDocument(record('confirmed', { deletedAt: 5, locallyDeletedAt: 5 }))
+  addDocument(record('restored', { deletedAt: 5 }))
+  addDocument(record('neverSent', { deletedAt: -1e6, locallyDeletedAt: -1e6 }))
   // The server has told of version 2 before the list did.
-  setDocument(record('open', { hasRemoteResources: true, version: 1, cloudVersion: 2, accessRevoked: true }))
+  addDocument(record('open', { hasRemoteResources: true, version: 1, cloudVersion: 2, accessRevoked: true }))
   const listed = [
     record('new'),
     record('deletedHere'),
@@ -120,10 +120,10 @@ test('the server’s list adds, refreshes and drops cloud documents, and leaves 
 
 test('a window that has the pages of a document keeps them when another one changes something else of it', () => {
   const dispatched = vi.spyOn(store, 'dispatch')
-  setDocument(record('a'))
+  addDocument(record('a'))
   changeDocument('a', { title: 'Plan' })
   const toOtherWindows = JSON.parse(JSON.stringify(dispatched.mock.lastCall?.[0]))
-  setDocument(record('a', { hasRemoteResources: true }))
+  changeDocument('a', { hasRemoteResources: true })
   store.dispatch({ ...toOtherWindows, isFromBroadcast: true })
   expect(get('a')).toEqual(record('a', { hasRemoteResources: true, title: 'Plan' }))
 })
@@ -139,7 +139,7 @@ test.each([setDocumentsFetchStatus, setDeletedFetchStatus])(
 
 test('the version of the pages rises with a change that leaves them alone, unless they were fetched after it', () => {
   const open = record('a', { hasRemoteResources: true, version: 1, cloudVersion: 2 })
-  setDocument(open)
+  addDocument(open)
   incrementDocumentVersion('a', 1)
   expect(get('a')?.version).toBe(2)
   incrementDocumentVersion('a', 1)
@@ -147,7 +147,7 @@ test('the version of the pages rises with a change that leaves them alone, unles
 })
 
 test('the trash keeps in mind what the server may not know yet', () => {
-  setDocument(record('a'))
+  addDocument(record('a'))
   markDocumentsDeleted(['a'], 9)
   const deleted = get('a')
   restoreDeletedDocuments(['a'])
@@ -168,7 +168,7 @@ test('the trash keeps in mind what the server may not know yet', () => {
 
 test('a user who leaves is forgotten everywhere', () => {
   const user = { id: 'x' }
-  setDocument(record('a', { users: { x: user, y: user }, userIds: ['x', 'y'], userCount: 2, usersSample: { y: user } }))
+  addDocument(record('a', { users: { x: user, y: user }, userIds: ['x', 'y'], userCount: 2, usersSample: { y: user } }))
   removeUser({ documentId: 'a', userId: 'x' })
   expect(get('a')).toMatchObject({ users: { y: user }, userIds: ['y'], userCount: 1, usersSample: { y: user } })
 })

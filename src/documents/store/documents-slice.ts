@@ -9,7 +9,7 @@ import { deepEqual } from '@/core/values/deep-equal'
 import { bookPageId, type DocumentKey, isBookDocumentKey } from '@/core/values/document-keys'
 import { newId } from '@/core/values/ids'
 import { EMPTY_ARRAY, uniqueValues } from '@/core/values/lists'
-import { ownValue } from '@/core/values/records'
+import { mapValues, ownValue } from '@/core/values/records'
 import type { DocumentDataRecord } from '../opening/document-offload'
 import {
   type DocumentRecord,
@@ -17,6 +17,7 @@ import {
   isDocumentDeleted,
   isListable,
   isLocallyDeleted,
+  isOfThisDevice,
 } from './document-records'
 import type { FilePage, PageRecord } from './page-records'
 import type { DocumentRole } from './role-permissions'
@@ -105,10 +106,12 @@ export const useDocumentUserIds = (documentKey: DocumentKey | undefined): readon
 
 // ---- records that come, change and go ----
 
-const without = <K extends keyof DocumentRecord>(document: DocumentRecord, ...fields: K[]): Omit<DocumentRecord, K> => {
-  const rest: Partial<DocumentRecord> = { ...document }
+type DocumentField = Exclude<keyof DocumentRecord, 'id'>
+
+const without = (document: DocumentRecord, ...fields: readonly DocumentField[]): DocumentRecord => {
+  const rest: { -readonly [Field in keyof DocumentRecord]: DocumentRecord[Field] } = { ...document }
   for (const field of fields) delete rest[field]
-  return rest as Omit<DocumentRecord, K>
+  return rest
 }
 
 /** For reducers of others. A document that isn't there stays absent. */
@@ -119,26 +122,43 @@ export const updateDocumentEntry =
     return document ? collection.setAt(id, update(document))(state) : state
   }
 
-export const setDocument = defineAction('setItem', (root, document: DocumentRecord | null | undefined) =>
-  collection.setItem(document)(root),
+/** Only for what is new: a document that is here already stays as it is. */
+export const addDocument = defineAction('addItem', (root, document: DocumentRecord) =>
+  getDocumentById(document.id)(root) ? root : collection.setItem(document)(root),
 )
 export const addDocuments = defineAction('addDocuments', (root, documents: readonly DocumentRecord[]) =>
-  collection.setItems(documents)(root),
+  collection.setItems(documents.filter(({ id }) => !getDocumentById(id)(root)))(root),
 )
 
 /** The document as it is now */
 export const findDocument = (id: string): DocumentRecord | null => getDocumentById(id)(store.getState())
 
+/** A field that is undefined goes. */
+type DocumentChange = { readonly [Field in DocumentField]?: DocumentRecord[Field] | undefined }
+
+// On their way to other windows, fields that are undefined would be lost.
+const takeChanges = defineSliceAction(
+  'change',
+  (
+    state,
+    changes: Readonly<Record<string, DocumentChange>>,
+    gone: Readonly<Record<string, readonly DocumentField[]>>,
+  ) =>
+    changeEntries(state, Object.keys(changes), (document) =>
+      without({ ...document, ...changes[document.id] } as DocumentRecord, ...(gone[document.id] ?? [])),
+    ),
+)
+
 /**
  * Changes the records as they are now. Other windows hear of these fields alone, for each knows by itself which pages are at
  * hand there. A document that is gone stays so.
  */
-export const changeDocuments = defineSliceAction(
-  'change',
-  (state, changes: Readonly<Record<string, Partial<DocumentRecord>>>) =>
-    changeEntries(state, Object.keys(changes), (document) => ({ ...document, ...changes[document.id] })),
-)
-export const changeDocument = (id: string, fields: Partial<DocumentRecord>): void => changeDocuments({ [id]: fields })
+export function changeDocuments(changes: Readonly<Record<string, DocumentChange>>): void {
+  const goneOf = (change: DocumentChange) =>
+    (Object.keys(change) as DocumentField[]).filter((field) => change[field] === undefined)
+  takeChanges(changes, mapValues(changes, goneOf))
+}
+export const changeDocument = (id: string, change: DocumentChange): void => changeDocuments({ [id]: change })
 
 /** Whoever keeps something of a document answers this action, too, and drops it. */
 export const removeDocument = defineAction('remove', (root, id: string) => collection.removeItem(id)(root))
@@ -229,6 +249,7 @@ const takeList = defineSliceAction(
     }
     for (const document of fetched) {
       const stored = state.entries[document.id]
+      if (isOfThisDevice(stored)) continue
       const merged = without(mergeListed(stored, document), 'accessRevoked')
       // The server may not have heard yet that the document was deleted here.
       keep(isBeingDeleted(stored, now) ? merged : without(merged, 'deletedAt', 'locallyDeletedAt'))
@@ -288,8 +309,19 @@ interface DocumentWithPages {
 }
 
 /** Takes in one document; the pages' own slice takes the pages. */
-export const setDocumentFromFetch = defineAction('setFromFetchWithResources', (root, { document }: DocumentWithPages) =>
-  collection.setItem(without({ ...getDocumentById(document.id)(root), ...document }, 'accessRevoked'))(root),
+export const setDocumentFromFetch = defineAction(
+  'setFromFetchWithResources',
+  (root, { document }: DocumentWithPages) => {
+    const stored = getDocumentById(document.id)(root)
+    return isOfThisDevice(stored)
+      ? root
+      : collection.setItem(without({ ...stored, ...document }, 'accessRevoked'))(root)
+  },
+)
+
+/** The server has all of a document that was made here: from now on, its word holds. */
+export const handDocumentOver = defineAction('handOver', (root, { document }: DocumentWithPages) =>
+  updateDocumentEntry(document.id, (stored) => without({ ...stored, ...document }, 'status', 'sentPageIds'))(root),
 )
 
 // ---- the trash ----
@@ -328,6 +360,18 @@ export const permanentlyDeleteDocuments = defineSliceAction(
   'permanentlyDeleteDocuments',
   (state, ids: readonly string[]) => changeEntries(withStale(state, ids), ids, () => undefined),
 )
+
+/** Takes in the whole list of the trash. */
+export const setDeletedFromFetch = defineSliceAction('setDeletedList', (state, fetched: readonly DocumentRecord[]) => {
+  const entries = { ...state.entries }
+  for (const document of fetched) {
+    const stored = entries[document.id]
+    if (isOfThisDevice(stored)) continue
+    const deletedAt = stored?.deletedAt ?? document.deletedAt
+    entries[document.id] = without({ ...stored, ...document, ...(deletedAt && { deletedAt }) }, 'accessRevoked')
+  }
+  return { ...state, entries }
+})
 
 /** Puts a document back as it was, after the server refused what was done to it. */
 export const revertDocument = defineSliceAction('revertDocument', (state, document: DocumentRecord) => ({

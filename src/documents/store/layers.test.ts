@@ -10,15 +10,15 @@ import { setPageAnnotations } from '../annotations/collection'
 import {
   changeLayerAction,
   createLayerAction,
+  customLayersInOrder,
   deleteLayerAction,
   deleteLayerTreeAction,
   fetchLayersAction,
   layerAddedAction,
   layerUpdatedAction,
-  uploadLayersAction,
 } from '../operations/layer-operations'
 import { type LayerApiRecord, layerFromApi, layerToApi } from '../operations/layer-requests'
-import { setDocument } from './documents-slice'
+import { addDocument } from './documents-slice'
 import { documentLayersSlice, getLayersOfDocument, type LayerRecord, STATIC_LAYERS, setDocumentLayers } from './layers'
 import { setDocumentPages } from './pages-slice'
 
@@ -48,8 +48,8 @@ beforeEach(() => {
   server.mockReset()
   answerRequests(server)
   documentLayersSlice.resetToInitialState()
-  setDocument({ id: 'cloud', isCloud: true, hasRemoteResources: true, role: 'owner' })
-  setDocument({ id: 'local', role: 'owner' })
+  addDocument({ id: 'cloud', isCloud: true, hasRemoteResources: true, role: 'owner' })
+  addDocument({ id: 'local', role: 'owner' })
   setCurrentUser({ id: 'me' })
 })
 
@@ -109,18 +109,12 @@ test('a change names its fields alone, and takes back only those that the server
   expect(layersOf('cloud')?.a).toMatchObject({ parentId: 'b', label: 'By others' })
 })
 
-test('parents are created before their children, also after one has failed', async () => {
-  vi.spyOn(console, 'error').mockReturnValue()
+test('layers that are uploaded stand behind their parents, also beside damaged ones', () => {
   const circle = [layer('x', { parentId: 'y' }), layer('y', { parentId: 'x' })]
   setLayers('cloud', [...TREE.map((entry, index) => ({ ...entry, index: 9 - index })), ...circle].reverse())
-  const sent: string[] = []
-  server.mockImplementation((_request, body) => {
-    sent.push((body as LayerRecord).id)
-    return sent.length === 1 ? refusal(500) : {}
-  })
-  await expect(dispatch(uploadLayersAction(cloud))).rejects.toThrow('500')
-  expect(sent.filter((id) => 'abcd'.includes(id)).join('')).toBe('acbd')
-  expect(sent).toHaveLength(6)
+  const ids = customLayersInOrder(cloud, getState()).map(({ id }) => id)
+  expect(ids.filter((id) => 'abcd'.includes(id)).join('')).toBe('acbd')
+  expect(ids).toHaveLength(6)
 })
 
 describe('a layer that goes', () => {

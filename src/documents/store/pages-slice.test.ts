@@ -5,13 +5,14 @@ import { MULTI_BOOK, volatileDocumentKey, withBookDocumentId } from '@/core/valu
 import { recordsById } from '@/core/values/records'
 import type { DocumentRecord } from './document-records'
 import {
+  addDocument,
+  changeDocument,
   documentsSlice,
   getDocumentById,
   offloadData,
   removeDocument,
   restoreData,
   setDataFromDocument,
-  setDocument,
   setDocumentFromFetch,
 } from './documents-slice'
 import {
@@ -49,7 +50,7 @@ const shown = () =>
     .join(' ')
 const document = () => getDocumentById('doc')(getState())
 const open = (ids: string, fields: Partial<DocumentRecord> = {}) => {
-  setDocument({ id: 'doc', pageCount: ids.length, ...fields })
+  addDocument({ id: 'doc', pageCount: ids.length, ...fields })
   setDocumentPages('doc', pages(ids))
 }
 
@@ -131,10 +132,10 @@ describe('an offloaded document', () => {
 })
 
 it('makes no list of the pages that come to a document whose others nobody knows here', () => {
-  setDocument({ id: 'doc', isCloud: true, pageCount: 3 })
+  addDocument({ id: 'doc', isCloud: true, pageCount: 3 })
   addPages('doc', [page('x', 3)])
   expect([shown(), document()?.pageCount]).toEqual(['', 3])
-  setDocument({ id: 'doc', isVirtual: true })
+  changeDocument('doc', { isCloud: undefined, isVirtual: true })
   addPages('doc', [page('x', 3)])
   expect(shown()).toBe('x0')
 })

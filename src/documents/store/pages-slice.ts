@@ -15,10 +15,11 @@ import {
 } from '@/core/values/document-keys'
 import { EMPTY_ARRAY } from '@/core/values/lists'
 import { mapValues, ownValue, recordsById, shallowEqualObjects, withoutKeys } from '@/core/values/records'
-import { isCloudDocument } from './document-records'
+import { isCloudDocument, isOfThisDevice } from './document-records'
 import {
   dropDocumentState,
   getDocumentById,
+  handDocumentOver,
   offloadData,
   removeDocument,
   restoreData,
@@ -329,12 +330,32 @@ handleExternalAction(
   }),
 )
 
-handleExternalAction(
-  setDocumentFromFetch,
-  mapState((state, { document, pages }) =>
-    withList(withPages(state, mergePages(state, pages)), document.id, idsOf(sortByOrder(pages))),
-  ),
+const takeFetchedPages = mapState((state, documentId: string, pages: readonly PageRecord[]) =>
+  withList(withPages(state, mergePages(state, pages)), documentId, idsOf(sortByOrder(pages))),
 )
+handleExternalAction(setDocumentFromFetch, (root, { document, pages }) =>
+  isOfThisDevice(getDocumentById(document.id)(root)) ? root : takeFetchedPages(root, document.id, pages),
+)
+handleExternalAction(handDocumentOver, (root, { document, pages }) =>
+  getDocumentById(document.id)(root) ? takeFetchedPages(root, document.id, pages) : root,
+)
+
+/**
+ * The document's own file is about to be sent, and stays as it is: each page names the file that holds it. Another window
+ * may know a few of them only.
+ */
+export const namePageFiles = defineAction('namePageFiles', (root, documentId: string, ids: Ids) => {
+  const name = mapState((state) =>
+    withPages(
+      state,
+      ids.flatMap((id, index) => {
+        const page = state.collection[id]
+        return page ? [{ resourceReference: { id: documentId, pageNumber: index + 1 }, ...page }] : []
+      }),
+    ),
+  )
+  return updateDocumentEntry(documentId, (document) => ({ ...document, sentPageIds: ids }))(name(root))
+})
 
 handleExternalAction(
   offloadData,

@@ -47,7 +47,7 @@ const DOCUMENT_CHECKS: Checks<DocumentRecord> = {
   isRenamed: isFlag,
   batchId: isText,
   status: isNumber,
-  uploadedHash: isText,
+  sentPageIds: isListOf(isText),
   url: isText,
   offloaded: isFlag,
   dataOffloaded: isFlag,

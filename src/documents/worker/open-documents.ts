@@ -20,7 +20,7 @@ import type { EngineDocumentRef } from '@/pdf-worker/contract'
 import { fetchDocumentUri } from '@/services/document-requests'
 import { getResourceDownloadUri } from '../annotations/resources'
 import { hasStoredDocument } from '../storage/browser-storage'
-import { type DocumentRecord, isCloudDocument, isCloudOrVirtual } from '../store/document-records'
+import { type DocumentRecord, hasPageFiles, isCloudDocument } from '../store/document-records'
 import { getDocumentById } from '../store/documents-slice'
 import type { PageResourceReference } from '../store/page-records'
 import { getDocumentPages } from '../store/pages-slice'
@@ -190,7 +190,7 @@ function openDocumentSource(context: OpenContext): Promise<EngineDocumentRef | n
       : sdkGetDocumentFromFile(documentFile, 'temp')
   }
   if (!document) return resourceId ? loadResource(resourceId, documentId) : openStoredDocument(documentId)
-  if (resourceId && isCloudOrVirtual(document)) {
+  if (resourceId && hasPageFiles(document)) {
     return isCloudDocument(document) ? loadResource(resourceId, documentId) : openStoredDocument(resourceId, documentId)
   }
   if (!isCloudDocument(document) && !document.url) return openStoredDocument(documentId)

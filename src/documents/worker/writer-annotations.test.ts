@@ -3,7 +3,7 @@ import { pageDimensionsFromCrop } from '@/annotations/page-dimensions'
 import { type AnnotationDraft, normalizeAnnotation } from '@/annotations/records'
 import { setCurrentUser } from '@/core/user/current-user'
 import { makePageKey } from '@/core/values/document-keys'
-import { setDocument } from '../store/documents-slice'
+import { addDocument } from '../store/documents-slice'
 import { setDocumentPages } from '../store/pages-slice'
 import { getAuthorName, toWriterAnnotation } from './writer-annotations'
 
@@ -11,7 +11,7 @@ const signIn = (email?: string) => setCurrentUser({ id: 'me', firstName: 'Ada', 
 
 beforeEach(() => {
   signIn('ada@example.com')
-  setDocument({ id: 'd', users: { other: { id: 'other', firstName: 'Bo' }, nameless: { id: 'nameless' } } })
+  addDocument({ id: 'd', users: { other: { id: 'other', firstName: 'Bo' }, nameless: { id: 'nameless' } } })
   const dimensions = pageDimensionsFromCrop([0, 300, 200, 0], 90)
   setDocumentPages('d', [
     { id: 'p1', index: 0 },

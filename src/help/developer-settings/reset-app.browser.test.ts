@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { getPersistor, getState } from '@/core/store/access'
 import { documentStore, putDocumentFile } from '@/documents/storage/browser-storage'
-import { getDocumentEntries, setDocument } from '@/documents/store/documents-slice'
+import { addDocument, getDocumentEntries } from '@/documents/store/documents-slice'
 import { fetchAllDocuments } from '@/services/document-requests'
 import { clearApp, installResetHooks } from './reset-app'
 
@@ -9,7 +9,7 @@ vi.mock('@/services/document-requests', { spy: true })
 
 test('a document that support clears loses what is here, and comes back as the server has it', async () => {
   await putDocumentFile('plan', 'application/pdf', new Blob(['file']), 'plan')
-  setDocument({ id: 'plan', title: 'Damaged', isCloud: true, hasRemoteResources: true })
+  addDocument({ id: 'plan', title: 'Damaged', isCloud: true, hasRemoteResources: true })
   vi.mocked(fetchAllDocuments).mockResolvedValue([{ id: 'plan', title: 'Plan' }])
   installResetHooks()
   await window.clearDocument?.('plan')

@@ -8,7 +8,7 @@ import { deleteDocumentsAction } from '@/documents/operations/trash'
 import { type DocumentRecord, type FileSource, isCloudDocument } from '@/documents/store/document-records'
 import { findDocument, getDocumentEntries } from '@/documents/store/documents-slice'
 import { isFileUnreadable } from '@/documents/worker/open-failure'
-import { createLocalDocument, uploadDocumentToCloud } from '@/sync/local-documents'
+import { createLocalDocument, uploadDocumentsToCloud } from '@/sync/local-documents'
 import { forgetMessage, messageError, pushMessage } from '@/ui/toasts/toasts-slice'
 import { type CloudFile, downloadCloudFile } from './cloud-files'
 import type { UsableAccount } from './connected-accounts'
@@ -67,7 +67,7 @@ async function openCloudFile(key: DriveKey, account: UsableAccount, file: CloudF
   const content = await downloadCloudFile(DRIVES[key].drive, account, file)
   const options = { withoutAutoUpload: true }
   const document = await createLocalDocument({ file: content, fileSource, title: file.name }, options)
-  await uploadDocumentToCloud({ document }).catch((failure) => afterFailedUpload(document, failure))
+  await uploadDocumentsToCloud([document.id]).catch((failure) => afterFailedUpload(document, failure))
   return document
 }
 

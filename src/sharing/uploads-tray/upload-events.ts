@@ -34,7 +34,7 @@ function explain({ error }: FileUpload, document: DocumentRecord | undefined): s
   const reason = REASONS.find((type) => answer.includes(`"type":"${type}"`))
   if (reason) return translate(`uploads.${reason}`)
   if (document?.status === DOCUMENT_STATUS.uploadCutOff)
-    return 'The connection was lost. The document is whole on this device, and its upload goes on when you are online.'
+    return 'The server can’t be reached now. The document is whole on this device, and its upload goes on by itself.'
   return translate('uploads.genericError')
 }
 

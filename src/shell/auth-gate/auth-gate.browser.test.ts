@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { getState } from '@/core/store/access'
 import { getCurrentUser, isSignedIn, setCurrentUser } from '@/core/user/current-user'
-import { getDocumentEntries, setDocument } from '@/documents/store/documents-slice'
+import { addDocument, getDocumentEntries } from '@/documents/store/documents-slice'
 
 vi.hoisted(() =>
   Object.assign(globalThis, {
@@ -28,8 +28,8 @@ const signIn = (sub: string, access_token = 'token') =>
 beforeEach(() => {
   answerRequests(() => ({ settings: {} }))
   setCurrentUser({ id: 'ada', email: 'ada@test.example' })
-  setDocument({ id: 'cloud', isCloud: true })
-  setDocument({ id: 'local' })
+  addDocument({ id: 'cloud', isCloud: true })
+  addDocument({ id: 'local' })
 })
 afterEach(() => {
   removeSession()

@@ -9,7 +9,7 @@ import { setAnnotation } from '@/documents/annotations/collection'
 import { annotationResourceStore, saveAnnotationResource } from '@/documents/annotations/resources'
 import { unfinishedWork } from '@/documents/annotations/unfinished-work'
 import { hasStoredDocument, putDocumentFile } from '@/documents/storage/browser-storage'
-import { getDocumentEntries, setDocument } from '@/documents/store/documents-slice'
+import { addDocument, getDocumentEntries } from '@/documents/store/documents-slice'
 import { setDocumentLayers } from '@/documents/store/layers'
 import { setPageScales } from '@/documents/store/page-scales'
 import { setDocumentPages } from '@/documents/store/pages-slice'
@@ -26,7 +26,7 @@ async function makeDocument(name: string, isCloud: boolean): Promise<void> {
     string,
     string,
   ]
-  setDocument({ id, title: `${name} title`, isCloud, hasRemoteResources: isCloud, ownerId: 'ada' })
+  addDocument({ id, title: `${name} title`, isCloud, hasRemoteResources: isCloud, ownerId: 'ada' })
   setDocumentPages(id, [{ id: page, index: 0 }])
   setDocumentLayers(id, { [layer]: { id: layer, label: layer, isStatic: false, isPrivate: false } })
   setPageScales([{ ...METRIC_IDENTITY, documentId: id, pageId: page }])
@@ -44,7 +44,7 @@ test('nothing of an account is left, and what is only on this device waits for i
   await getPersistor()?.start()
   await makeDocument('mine', false)
   await makeDocument('theirs', true)
-  setDocument({ id: 'theirs, never opened', isCloud: true })
+  addDocument({ id: 'theirs, never opened', isCloud: true })
   setCurrentUser({ id: 'ada', email: 'ada@theirs.example' })
   setSettings({ pageFit: 'theirs' })
   setWholeState({ ...getState(), authToken: 'theirs', canvasAnnotationsClipboard: { theirs: true } as never })

@@ -3,7 +3,7 @@ import { setLocalStorageItem } from '@/core/storage/local-storage'
 import { getPersistor, getState } from '@/core/store/access'
 import { GUEST_USER, getCurrentUser, selectAuthToken } from '@/core/user/current-user'
 import { keepFile } from '@/documents/opening/sample-document'
-import { setDocument } from '@/documents/store/documents-slice'
+import { addDocument } from '@/documents/store/documents-slice'
 import { serverAnswer } from '@/services/fake-server'
 import { getAuthToken } from '@/services/http-client'
 import { getMessage, getMessagesList } from '@/ui/toasts/toasts-slice'
@@ -51,7 +51,7 @@ test('an accepted one shows its account, and nothing of that reaches the device 
   expect(shown()).toEqual({ user, token, messages: ['Signed in using admin authentication'] })
   expect(await getAuthToken()).toBe(token)
 
-  setDocument({ id: 'theirs' })
+  addDocument({ id: 'theirs' })
   setLocalStorageItem('theirs', 'yes')
   await keepFile('theirs', [{}])
   await getPersistor()?.flush()

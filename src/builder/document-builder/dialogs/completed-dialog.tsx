@@ -7,7 +7,7 @@ import { pluralize } from '@/core/values/text'
 import { openDocuments } from '@/document-actions/open-in-tab'
 import { Thumbnail } from '@/document-actions/thumbnails/thumbnail'
 import { canSignIn } from '@/services/session/stored-session'
-import { uploadDocumentToCloud } from '@/sync/local-documents'
+import { uploadDocumentsToCloud } from '@/sync/local-documents'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Dialog } from '@/ui/kit/dialog/dialog'
@@ -41,11 +41,10 @@ const FOLLOW_UPS = {
   upload: {
     label: (output) => `Upload ${documentsOf(output)} (Cloud)`,
     activity: 'uploading documents',
-    async run(output) {
+    run(output) {
       openDocuments(idsOf(output))
-      for (const document of output.documents) {
-        await uploadDocumentToCloud({ document }).catch((failure) => console.error('Uploading failed', failure))
-      }
+      // It takes its time, and what is put together next must not go at its end.
+      uploadDocumentsToCloud(idsOf(output)).catch((failure) => console.error('Uploading failed', failure))
     },
   },
 } satisfies Record<string, FollowUp>

@@ -4,7 +4,7 @@ import { pageDimensionsFromCrop } from '@/annotations/page-dimensions'
 import { getState } from '@/core/store/access'
 import { getDocumentHandle, PdfDocumentComponent } from '@/documents/opening/document-handle'
 import { keepFile } from '@/documents/opening/sample-document'
-import { setDocument } from '@/documents/store/documents-slice'
+import { addDocument } from '@/documents/store/documents-slice'
 import { getPageAtIndex } from '@/documents/store/pages-slice'
 import { find, mount } from '@/ui/kit/mount'
 import { Graphics } from '../../graphics/graphics'
@@ -34,7 +34,7 @@ async function colorOf(element: Element): Promise<string> {
 
 it('lets the ground through once among the drawings of a page, however many pictures lie over each other', async () => {
   await keepFile('transparent', [{ content: HALF_RED, entries: TRANSPARENT }])
-  setDocument({ id: 'transparent', title: 'Snapshot' })
+  addDocument({ id: 'transparent', title: 'Snapshot' })
   await getDocumentHandle({ documentId: 'transparent' }).initPromise
   const pageId = getPageAtIndex('transparent', 0)(getState())?.id ?? ''
   const viewer = sampleViewer(1)

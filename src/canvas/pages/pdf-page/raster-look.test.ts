@@ -4,7 +4,7 @@ import { getState } from '@/core/store/access'
 import { setWholeState } from '@/core/store/store'
 import { makePageKey } from '@/core/values/document-keys'
 import { setPageAnnotations } from '@/documents/annotations/collection'
-import { setDocument } from '@/documents/store/documents-slice'
+import { addDocument } from '@/documents/store/documents-slice'
 import { setDocumentPages } from '@/documents/store/pages-slice'
 import { getFirstLook, selectDrawnAnnotations } from './raster-look'
 
@@ -41,7 +41,7 @@ it.each([
 
 it('leaves out what was deleted on a page that nobody has looked at here, and draws its other markups', () => {
   const pageKey = makePageKey({ pageId: 'page', documentKey: { documentId: 'cloud' } })
-  setDocument({ id: 'cloud', isCloud: true })
+  addDocument({ id: 'cloud', isCloud: true })
   setDocumentPages('cloud', [{ id: 'page', index: 0 }])
   expect(getFirstLook(getState(), pageKey, 0)).toMatchObject({ annotations: null, includeReferenceAnnotations: false })
   const hidden = normalizeAnnotation({ id: 'a', type: 'documentDereference', referenceId: 'box' })

@@ -3,7 +3,7 @@ import { page, userEvent } from 'vitest/browser'
 import { getUserSetting } from '@/account/settings'
 import { getState } from '@/core/store/access'
 import { getCurrentUserId } from '@/core/user/current-user'
-import { setDocument } from '@/documents/store/documents-slice'
+import { addDocument } from '@/documents/store/documents-slice'
 import { setDocumentLayers } from '@/documents/store/layers'
 import {
   getContentOpacity,
@@ -58,7 +58,7 @@ const Banner = ({ onClick }: { readonly onClick: () => void }) => (
 )
 
 test('a banner names the layer that is drawn on, unless it is simply the general one; a hidden one is shown again', async () => {
-  setDocument({ id: 'doc', title: '', role: 'owner' })
+  addDocument({ id: 'doc', title: '', role: 'owner' })
   setDocumentLayers('doc', { walls: { id: 'walls', label: 'Walls', isStatic: false, isPrivate: false } })
   const onClick = vi.fn()
   mount(<Banner onClick={onClick} />)

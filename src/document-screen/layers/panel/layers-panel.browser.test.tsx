@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { getState } from '@/core/store/access'
 import { type DocumentKey, MULTI_BOOK, makePageKey, withBookDocumentId } from '@/core/values/document-keys'
-import { setDocument } from '@/documents/store/documents-slice'
+import { addDocument } from '@/documents/store/documents-slice'
 import { getLayersOfDocument, type LayerRecord, setDocumentLayers } from '@/documents/store/layers'
 import type { DocumentRole } from '@/documents/store/role-permissions'
 import {
@@ -24,7 +24,7 @@ const layer = (id: string, index: number, parentId?: string): LayerRecord => ({
 })
 
 function open(layers: readonly LayerRecord[], role: DocumentRole = 'owner') {
-  setDocument({ id: 'doc', title: '', role })
+  addDocument({ id: 'doc', title: '', role })
   setDocumentLayers('doc', Object.fromEntries(layers.map((one) => [one.id, one])))
   show(documentKey)
 }
@@ -117,7 +117,7 @@ test('who may only read a document can hide its layers, and nothing else', async
 
 test('a combined view has the layers of the drawing in focus', async () => {
   const drawing = withBookDocumentId({ projectId: 'p', kind: 'drawing', bookId: 'b', rev: 1, fromMultiBook: true })
-  setDocument({ id: drawing.documentId, title: 'Ground floor' })
+  addDocument({ id: drawing.documentId, title: 'Ground floor' })
   setDocumentLayers(drawing.documentId, { walls: layer('walls', 0) })
   show({ type: MULTI_BOOK, documentId: MULTI_BOOK })
   await expect.element(page.getByText('Select a drawing')).toBeVisible()

@@ -4,7 +4,7 @@ import { getState } from '@/core/store/access'
 import { createLegacyRootState } from '@/core/store/intents'
 import { setWholeState } from '@/core/store/store'
 import { makePageKey } from '@/core/values/document-keys'
-import { setDocument } from '@/documents/store/documents-slice'
+import { addDocument } from '@/documents/store/documents-slice'
 import { getPageScale } from '@/documents/store/page-scales'
 import { answerRequests, refusal } from '@/services/fake-server'
 import { presetChoice } from '../scale-picker/scale-options'
@@ -21,7 +21,7 @@ const oneToOne = presetChoice(METRIC_IDENTITY)
 beforeEach(() => {
   vi.spyOn(console, 'error').mockReturnValue()
   setWholeState(createLegacyRootState())
-  setDocument({ id: 'cloud', title: 'Plan', isCloud: true })
+  addDocument({ id: 'cloud', title: 'Plan', isCloud: true })
 })
 
 test('all pages get the scale, or none', async () => {

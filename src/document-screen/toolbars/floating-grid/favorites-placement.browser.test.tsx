@@ -5,7 +5,7 @@ import { addToolbar, addTools, favoriteToolbarsStore } from '@/canvas/toolbox/fa
 import { GUEST_TOOLBAR_ID } from '@/canvas/toolbox/toolbar-changes'
 import { getState } from '@/core/store/access'
 import { selectUserLocalSetting } from '@/core/user/current-user'
-import { setDocument } from '@/documents/store/documents-slice'
+import { addDocument } from '@/documents/store/documents-slice'
 import { find, mount, nextFrame } from '@/ui/kit/mount'
 import { realInput } from '@/ui/kit/real-input'
 import { FavoritesBar } from '../toolbar-dock/favorites-bar'
@@ -22,7 +22,7 @@ const screen = (width: number) => (
 
 beforeEach(async () => {
   await page.viewport(1200, 800)
-  setDocument({ id: 'plan', title: 'Plan', role: 'owner' })
+  addDocument({ id: 'plan', title: 'Plan', role: 'owner' })
   favoriteToolbarsStore.resetToInitialState()
   addTools(names.map((name) => ({ ...TOOL_CATALOGUE[name], id: `my ${name}` })))
   addToolbar({ id: GUEST_TOOLBAR_ID, name: 'Mine', icon: 'star', toolIds: names.map((name) => `my ${name}`) })

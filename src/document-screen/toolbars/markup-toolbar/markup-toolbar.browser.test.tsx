@@ -3,7 +3,7 @@ import { page, userEvent } from 'vitest/browser'
 import { getTool, TOOL_CATALOGUE } from '@/annotations/tool-catalogue'
 import { selectCurrentTool, selectToolRecord, setCurrentTool } from '@/canvas/toolbox/current-tool'
 import { dispatch, getState } from '@/core/store/access'
-import { setDocument } from '@/documents/store/documents-slice'
+import { addDocument } from '@/documents/store/documents-slice'
 import { mount } from '@/ui/kit/mount'
 import { pinSelectionPanel, unpinAndCloseSelectionPanel } from '../../selection/menu-state'
 import { MarkupToolbar } from './markup-toolbar'
@@ -19,7 +19,7 @@ const draw = (width: number) => (
 
 beforeEach(async () => {
   await page.viewport(1400, 600)
-  setDocument({ id: 'mine', title: 'Plan', role: 'owner' })
+  addDocument({ id: 'mine', title: 'Plan', role: 'owner' })
   dispatch('canvasSetTools', TOOL_CATALOGUE)
   dispatch('canvasCurrentToolSet', 'pan')
   dispatch('uiSet', 'groupSettings', {})

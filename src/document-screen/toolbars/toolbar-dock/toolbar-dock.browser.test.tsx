@@ -11,7 +11,7 @@ import {
 import { setFavoriteMenu } from '@/canvas/toolbox/tool-menu'
 import { GUEST_TOOLBAR_ID } from '@/canvas/toolbox/toolbar-changes'
 import { dispatch, getState } from '@/core/store/access'
-import { setDocument } from '@/documents/store/documents-slice'
+import { addDocument } from '@/documents/store/documents-slice'
 import { find, mount } from '@/ui/kit/mount'
 import { realInput } from '@/ui/kit/real-input'
 import { setToolbarCollapse } from '../floating-grid/toolbar-place'
@@ -44,7 +44,7 @@ async function drag(from: Element, to: readonly [number, number]) {
 
 beforeEach(async () => {
   await page.viewport(1200, 800)
-  setDocument({ id: 'plan', title: 'Plan', role: 'owner' })
+  addDocument({ id: 'plan', title: 'Plan', role: 'owner' })
   favoriteToolbarsStore.resetToInitialState()
   setFavoriteMenu(null)
   setToolbarCollapse('auto')

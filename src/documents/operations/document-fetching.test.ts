@@ -1,0 +1,55 @@
+import { expect, test, vi } from 'vitest'
+import { getState } from '@/core/store/access'
+import { setCurrentUser } from '@/core/user/current-user'
+import { answerRequests } from '@/services/fake-server'
+import { isUploadWanted } from '../store/document-records'
+import {
+  addDocument,
+  changeDocument,
+  findDocument,
+  getDocumentEntries,
+  setDocumentFromFetch,
+} from '../store/documents-slice'
+import { fetchDocumentAction, fetchDocumentsAction } from './document-fetching'
+import { purgeDocuments } from './local-removal'
+
+vi.hoisted(() => Object.assign(globalThis, { customEnv: { apiUrl: 'https://api.test/v1' } }))
+
+const onServer = (id: string, title = id) => ({ id, title, ownerId: 'ada', role: 'Owner', version: 1 })
+
+test('what happens to documents while the list is on its way is newer than the list', async () => {
+  setCurrentUser({ id: 'ada' })
+  for (const id of ['plan', 'deleted', 'gone'])
+    addDocument({ id, title: id, isCloud: true, version: 1, cloudVersion: 1 })
+  addDocument({ id: 'sent', title: 'On its way there', isUploading: true })
+  answerRequests(() => {
+    changeDocument('plan', { title: 'Ground floor', tags: ['Harbour'] })
+    purgeDocuments(['deleted'])
+    setDocumentFromFetch({ document: { id: 'linked', title: 'Opened by a link', isCloud: true }, pages: [] })
+    return { documents: ['plan', 'deleted', 'sent', 'new'].map((id) => onServer(id)) }
+  })
+  await fetchDocumentsAction()
+  expect(Object.keys(getDocumentEntries(getState())).toSorted()).toEqual(['linked', 'new', 'plan', 'sent'])
+  expect(findDocument('plan')).toMatchObject({ title: 'Ground floor', tags: ['Harbour'], role: 'owner' })
+  expect(findDocument('sent')).toEqual({ id: 'sent', title: 'On its way there', isUploading: true })
+
+  answerRequests(() => {
+    changeDocument('plan', { title: 'First floor' })
+    return { document: { ...onServer('plan', 'Ground floor'), apv: 3, pages: [] } }
+  })
+  await fetchDocumentAction({ documentId: 'plan' })
+  expect(findDocument('plan')).toMatchObject({ title: 'First floor', apv: 3 })
+})
+
+test('what a server has lost that was set back to a backup goes there anew', async () => {
+  const own = { isCloud: true, role: 'owner', hasRemoteResources: true, cloudVersion: 5 } as const
+  addDocument({ id: 'older there', ...own })
+  addDocument({ id: 'missing there', ...own })
+  addDocument({ id: 'the same there', ...own, cloudVersion: 1 })
+  addDocument({ id: 'somebody else’s', ...own, role: 'reader' })
+  answerRequests(() => ({ documents: ['older there', 'the same there'].map((id) => onServer(id)) }))
+  await fetchDocumentsAction({ force: true })
+  const isSentAnew = (id: string) => isUploadWanted(findDocument(id))
+  const ids = ['older there', 'missing there', 'the same there', 'somebody else’s']
+  expect(ids.map(isSentAnew)).toEqual([true, true, false, false])
+})

@@ -1,0 +1,305 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import type { PageDimensions } from '@/annotations/page-dimensions'
+import type { AnnotationRecord } from '@/annotations/records'
+import { makePageKey } from '@/core/values/document-keys'
+import { newId } from '@/core/values/ids'
+import type { UploadFileOptions } from '@/services/upload-requests'
+import { ONE_PAGE } from '../../server/testing/documents'
+import { type Caller, startTestServer } from '../../server/testing/test-server'
+import { SimulatedBrowser, SimulatedTab, simulateTabs } from './simulated-tabs'
+
+const FILE = new File([ONE_PAGE], 'plan.pdf', { type: 'application/pdf' })
+
+// There is no page around: the file is made and sent by other means.
+vi.mock(import('@/documents/files/document-export'), async (load) => ({
+  ...(await load()),
+  getPreparedDocumentFile: async () => FILE,
+}))
+vi.mock(import('@/services/upload-requests'), async (load) => ({
+  ...(await load()),
+  uploadFile(route, params, file, { onSuccess, onFail, onLoad }: UploadFileOptions = {}) {
+    const form = new FormData()
+    form.set('file', file)
+    const init = { method: 'POST', body: form, headers: { Authorization: `Bearer ${ann.token}` } }
+    fetch(route(params), init)
+      .then(({ ok, status }) => {
+        if (!ok) throw new TypeError(`Failed to fetch: ${status}`)
+        onSuccess?.({ target: {} } as ProgressEvent)
+      })
+      .catch((failure) => onFail?.(failure))
+      .finally(() => onLoad?.())
+    return () => {}
+  },
+}))
+
+let server: Awaited<ReturnType<typeof startTestServer>>
+let ann: Caller
+
+beforeAll(async () => {
+  server = await startTestServer()
+  ann = await server.register('ann')
+  Object.assign(globalThis, { customEnv: { apiUrl: `${server.url}/api/v1` } })
+  simulateTabs()
+})
+afterAll(() => server.stop())
+
+/** Does something while the first request of this kind is on its way, or answers in the server's place. */
+function during(request: RegExp, act: () => unknown): void {
+  const { fetch } = globalThis
+  let isDone = false
+  vi.stubGlobal('fetch', async (...[address, init]: Parameters<typeof fetch>) => {
+    if (isDone || !request.test(`${init?.method ?? 'GET'} ${address}`)) return fetch(address, init)
+    isDone = true
+    const answer = await act()
+    return answer instanceof Response ? answer : fetch(address, init)
+  })
+}
+
+const userId = () => JSON.parse(atob(ann.token?.split('.')[1] ?? '')).sub
+
+/** A window of Ann's. Loaded again, it begins with the state that was saved. */
+async function openWindow(browser = new SimulatedBrowser(), saved?: object) {
+  const tab = new SimulatedTab(browser)
+  vi.resetModules()
+  const app = await tab.run(async () => {
+    const { setAuthHooks } = await import('@/services/http-client')
+    setAuthHooks({ getAuthToken: async () => ann.token })
+    const { getState } = await import('@/core/store/access')
+    const { setWholeState } = await import('@/core/store/store')
+    const { setCurrentUser } = await import('@/core/user/current-user')
+    const modules = {
+      ...(await import('@/documents/store/documents-slice')),
+      ...(await import('@/documents/store/pages-slice')),
+      ...(await import('@/documents/store/bookmarks')),
+      ...(await import('@/documents/store/layers')),
+      ...(await import('@/documents/storage/browser-storage')),
+      ...(await import('@/documents/annotations/collection')),
+      ...(await import('@/documents/operations/document-fetching')),
+      ...(await import('@/documents/operations/trash')),
+      ...(await import('@/annotations/records')),
+      ...(await import('@/core/storage/tell-user')),
+      ...(await import('./annotation-intents/page-intents')),
+      ...(await import('./whole-document')),
+      ...(await import('./cloud-upload')),
+      ...(await import('./command-queue')),
+      ...(await import('./uploads-elsewhere')),
+    }
+    if (saved) setWholeState({ ...getState(), ...saved })
+    else setCurrentUser({ id: userId(), email: 'ann@test.example' })
+    return { ...modules, getState }
+  })
+  return { tab, app, do: <T>(work: (own: typeof app) => T) => tab.run(() => work(app)) }
+}
+
+type Window = Awaited<ReturnType<typeof openWindow>>
+
+const keyOf = (window: Window, documentId: string, index: number) =>
+  makePageKey({
+    pageId: window.app.getPageAtIndex(documentId, index)(window.app.getState())?.id ?? '',
+    documentKey: { documentId },
+  })
+
+const draw = (window: Window, documentId: string, subject: string, page = 0) =>
+  window.do((app) =>
+    app.canvasPageAnnotationsCreate(
+      keyOf(window, documentId, page),
+      app.normalizeAnnotation({ type: 'line', subject }),
+    ),
+  )
+
+const newPage = (index: number) => ({
+  id: newId(),
+  index,
+  dimensions: { width: 600, height: 800, turns: 0 } as PageDimensions,
+})
+
+/** Three pages with a line on each, and all that a document can have besides */
+async function makeDocument(window: Window): Promise<string> {
+  const id = newId()
+  await window.do(async (app) => {
+    await app.putDocumentFile(id, FILE.type, FILE, id)
+    app.addDocument({ id, title: 'Plan', role: 'owner', hasRetrievedDataFromDocument: true, isUploading: true })
+    app.setDocumentPages(id, [0, 1, 2].map(newPage))
+    const { pageId } = keyOf(window, id, 0)
+    app.setDocumentBookmarks(id, {
+      here: { id: 'here', documentId: id, pageId, title: 'Here', parent: null, index: 0 },
+    })
+    app.setDocumentLayers(id, { doors: { id: 'doors', label: 'Doors', isStatic: false, isPrivate: false } })
+    for (const page of [0, 1, 2]) await draw(window, id, `line ${page}`, page)
+  })
+  return id
+}
+
+const WHOLE = {
+  title: 'Plan',
+  pages: [['line 0'], ['line 1'], ['line 2']],
+  bookmarks: ['Here'],
+  layers: ['Doors'],
+}
+
+function read({ app }: Window, id: string) {
+  const state = app.getState()
+  const markupsOf = ({ id: pageId }: { id: string }) =>
+    Object.values(app.getPageAnnotationMap(state, { documentId: id, pageId }) ?? {})
+      .map(({ subject }: AnnotationRecord) => subject)
+      .toSorted()
+  return {
+    title: app.findDocument(id)?.title,
+    pages: app.getDocumentPages(id)(state).map(markupsOf),
+    bookmarks: app.selectDocumentBookmarks(state, id).map(({ title }) => title),
+    layers: Object.values(app.getLayersOfDocument(id)(state) ?? {}).flatMap((layer) =>
+      layer.isStatic ? [] : layer.label,
+    ),
+  }
+}
+
+/** What another device finds */
+async function readElsewhere(id: string) {
+  const other = await openWindow()
+  await other.do(async (app) => {
+    await app.fetchDocumentAction({ documentId: id })
+    await app.fetchWholeDocument(id)
+  })
+  return read(other, id)
+}
+
+interface Case {
+  readonly what: string
+  readonly during: RegExp
+  readonly act: (window: Window, id: string) => unknown
+  readonly result?: Partial<typeof WHOLE>
+}
+
+const FILE_SENT = /POST .*\/resources\//
+const CREATED = /POST .*\/v2\/documents$/
+const SYNCED = /POST .*bulk-annotations/
+
+const CASES: readonly Case[] = [
+  { what: 'nothing else happens', during: /never/, act: () => {} },
+  {
+    what: 'the list is refreshed',
+    during: SYNCED,
+    act: (window) => window.do((app) => app.fetchDocumentsAction({ force: true })),
+  },
+  {
+    what: 'it is opened anew',
+    during: SYNCED,
+    act: (window, id) =>
+      window.do(async (app) => {
+        await app.fetchDocumentAction({ documentId: id })
+        await app.fetchWholeDocument(id)
+      }),
+  },
+  {
+    what: 'it is renamed',
+    during: CREATED,
+    act: (window, id) => window.do((app) => app.changeDocument(id, { title: 'Ground floor' })),
+    result: { title: 'Ground floor' },
+  },
+  {
+    what: 'a page comes before all others',
+    during: FILE_SENT,
+    act: (window, id) => window.do((app) => addFirstPage(app, id)),
+    result: { pages: [[], ...WHOLE.pages] },
+  },
+  {
+    what: 'a page comes at last',
+    during: SYNCED,
+    act: (window, id) => window.do((app) => addFirstPage(app, id)),
+    result: { pages: [[], ...WHOLE.pages] },
+  },
+  ...[FILE_SENT, SYNCED].map((during) => ({
+    what: `the first page is deleted (${during})`,
+    during,
+    act: (window: Window, id: string) => window.do((app) => app.deletePages(id, [keyOf(window, id, 0).pageId])),
+    result: { pages: WHOLE.pages.slice(1), bookmarks: WHOLE.bookmarks },
+  })),
+  {
+    what: 'something is drawn, and something deleted',
+    during: SYNCED,
+    async act(window, id) {
+      await draw(window, id, 'later')
+      const pageKey = keyOf(window, id, 1)
+      await window.do(async (app) => {
+        for (const markup of Object.values(app.getPageAnnotationMap(app.getState(), pageKey) ?? {}))
+          await app.canvasPageAnnotationsDelete(pageKey, markup)
+      })
+    },
+    result: { pages: [['later', 'line 0'], [], ['line 2']] },
+  },
+  ...[FILE_SENT, CREATED, SYNCED].map((during) => ({
+    what: `a proxy answers (${during})`,
+    during,
+    act: () => new Response('Bad Gateway', { status: 502 }),
+  })),
+]
+
+async function addFirstPage(app: Window['app'], id: string): Promise<void> {
+  const file = newId()
+  await app.putDocumentFile(file, FILE.type, FILE, id)
+  app.addPages(id, [{ ...newPage(0), order: -1024, resourceReference: { id: file, pageNumber: 1 } }])
+}
+
+test.each(CASES)('a document gets to the server whole while $what', async ({ during: request, act, result }) => {
+  const window = await openWindow()
+  const id = await makeDocument(window)
+  during(request, () => act(window, id))
+  await window.do((app) => app.uploadDocument(id))
+  expect(window.app.findDocument(id)).toMatchObject({ isCloud: true, hasRemoteResources: true, apv: 3 })
+  expect(window.app.findDocument(id)).not.toHaveProperty('sentPageIds')
+  for (const found of [read(window, id), await readElsewhere(id)]) expect(found).toEqual({ ...WHOLE, ...result })
+})
+
+test.each([FILE_SENT, CREATED, SYNCED])('loaded again, the page goes on with an upload (%s)', async (request) => {
+  const browser = new SimulatedBrowser()
+  const first = await openWindow(browser)
+  const id = await makeDocument(first)
+  const saved = new Promise<object>((resolve) => {
+    during(request, async () => {
+      const state = first.app.getState()
+      // The request itself may still arrive.
+      setTimeout(() => first.tab.kill().then(() => resolve(state)))
+    })
+  })
+  void first.do((app) => app.uploadDocument(id))
+  const second = await openWindow(browser, await saved)
+  await draw(second, id, 'later')
+  await second.do((app) => app.uploadDocument(id))
+  const whole = { ...WHOLE, pages: [['later', 'line 0'], ['line 1'], ['line 2']] }
+  for (const found of [read(second, id), await readElsewhere(id)]) expect(found).toEqual(whole)
+})
+
+test('what is drawn here at the last moment, as another window sends the document, is sent by this one', async () => {
+  const window = await openWindow()
+  const id = await makeDocument(window)
+  window.do((app) => app.followUpload(id))
+  await draw(window, id, 'later')
+  window.do((app) => {
+    const document = { id, isCloud: true, version: 1 }
+    app.handDocumentOver({ document, pages: app.getDocumentPages(id)(app.getState()) })
+  })
+  const unsent = window.do((app) => app.findUnsentMarkups(keyOf(window, id, 0)))
+  expect([...unsent.values()].map(({ subject }) => subject)).toEqual(['later'])
+})
+
+test('a document that is deleted on its way stays so, here and there', async () => {
+  const window = await openWindow()
+  const id = await makeDocument(window)
+  during(SYNCED, () => window.do((app) => app.deleteDocumentsAction([id])))
+  await window.do((app) => app.uploadDocument(id))
+  await window.do((app) => app.fetchDocumentsAction({ force: true }))
+  expect(window.app.findDocument(id)).toBeNull()
+  const { body } = await ann('GET', '/api/v1/documents')
+  expect(body.documents.map((document: { id: string }) => document.id)).not.toContain(id)
+})
+
+test('a markup that the server can’t take is named, and all others get there', async () => {
+  const window = await openWindow()
+  const id = await makeDocument(window)
+  const told = vi.fn()
+  window.app.setErrorDisplay(told)
+  await draw(window, id, 'x'.repeat(2 ** 21), 1)
+  await window.do((app) => app.uploadDocument(id))
+  expect(await readElsewhere(id)).toEqual(WHOLE)
+  expect(told.mock.calls).toEqual([[expect.stringContaining('page 2'), expect.anything()]])
+})

@@ -1,0 +1,135 @@
+import { type AnnotationRecord, isOnlyInFile } from '@/annotations/records'
+import { dispatch, getState } from '@/core/store/access'
+import { getCurrentUser, isGuestUserId } from '@/core/user/current-user'
+import type { PageKey } from '@/core/values/document-keys'
+import { groupedBy } from '@/core/values/lists'
+import type { MarkupCommand } from '@/documents/annotations/change-intents'
+import { getAnnotation, getDeletedQueue, getPageAnnotationMap } from '@/documents/annotations/collection'
+import { fetchDocumentMarkups, postBulkAnnotationCommands } from './markup-requests'
+import { toApiAnnotation } from './server-annotations/annotation-records'
+import { buildCommandBatch } from './server-annotations/outgoing-commands'
+import { getPageKeys, isStoredAs, type Refuse, type Sender, sendTogether } from './upload-contents'
+
+const MOST_COMMANDS = 300
+
+/** A markup that the server has */
+interface Sent {
+  readonly revision: number
+  /** As it was sent; missing where the server may have it otherwise. */
+  readonly record?: AnnotationRecord | undefined
+}
+
+interface Change {
+  readonly pageKey: PageKey
+  readonly command: MarkupCommand
+  /** Missing where it is deleted */
+  readonly record?: AnnotationRecord
+}
+
+/** Who drew before signing in has drawn it all the same. */
+function inOwnName(markup: AnnotationRecord): AnnotationRecord {
+  const { id } = getCurrentUser(getState())
+  return isGuestUserId(markup.userId) ? { ...markup, userId: id } : markup
+}
+
+/** Those of the file came with it. */
+const ownMarkups = (pageKey: PageKey): AnnotationRecord[] =>
+  Object.values(getPageAnnotationMap(getState(), pageKey) ?? {}).filter((markup) => !isOnlyInFile(markup))
+
+/** What has become of the markups of a page since they were sent */
+export function findMarkupChanges(pageKey: PageKey, sent: ReadonlyMap<string, Sent>): Change[] {
+  const markups = ownMarkups(pageKey)
+  const ids = new Set(markups.map(({ id }) => id))
+  const changed = markups.flatMap((record): Change[] => {
+    const known = sent.get(record.id)
+    if (known?.record === record) return []
+    const annotation = { ...inOwnName(record), revision: (known?.revision ?? 0) + 1 }
+    return [{ pageKey, record, command: { type: known ? 'update' : 'add', annotation } }]
+  })
+  const deleted = new Set(getDeletedQueue(getState(), pageKey))
+  const userId = getCurrentUser(getState()).id
+  const gone = [...sent].flatMap(([id, { revision, record }]): Change[] => {
+    // What somebody has drawn on another device stays.
+    if (ids.has(id) || !(record || deleted.has(id))) return []
+    return [{ pageKey, command: { type: 'del', annotation: { id, userId, revision } as AnnotationRecord } }]
+  })
+  return [...changed, ...gone]
+}
+
+async function post(documentId: string, changes: readonly Change[]): Promise<ReadonlySet<string>> {
+  const entries = await Promise.all(
+    [...groupedBy(changes, ({ pageKey }) => pageKey.pageId)].map(async ([pageId, [first, ...others]]) => {
+      const commands = [first, ...others].flatMap((change) => change?.command ?? [])
+      return [pageId, await buildCommandBatch((first as Change).pageKey, commands)] as const
+    }),
+  )
+  const answers = await postBulkAnnotationCommands({ documentId }, Object.fromEntries(entries))
+  const refused = Object.values(answers)
+    .flat()
+    .filter(({ isSuccess }) => !isSuccess)
+  if (refused.length > 0) console.error('The server refused markups', refused)
+  const annotIds = new Map(entries.flatMap(([, { commands }]) => commands.map(({ id, annotId }) => [id, annotId])))
+  return new Set(refused.map(({ cmdId }) => annotIds.get(cmdId) ?? ''))
+}
+
+const describe = ({ pageKey, command }: Change) => `a markup on page ${pageKey.page} (${command.annotation.type})`
+
+interface MarkupSender {
+  readonly send: Sender
+  /** To be called when the server has all of them: from now on, its revisions count. */
+  readonly takeRevisions: () => void
+}
+
+export async function markupSender(documentId: string, refuse: Refuse): Promise<MarkupSender> {
+  /** By page and id */
+  const sent = new Map<string, Map<string, Sent>>()
+  const sentOf = ({ pageId }: Pick<PageKey, 'pageId'>) => {
+    const onPage = sent.get(pageId) ?? new Map<string, Sent>()
+    sent.set(pageId, onPage)
+    return onPage
+  }
+  const pageKeys = new Map(getPageKeys(documentId).map((pageKey) => [pageKey.pageId, pageKey]))
+  for await (const { markups } of fetchDocumentMarkups(documentId))
+    for (const { pageId, annotationId: id = '', currentRevision: revision = 1, annotation } of markups) {
+      const pageKey = pageKeys.get(pageId)
+      const record = pageKey && getAnnotation(getState(), pageKey, id)
+      const isSame =
+        record && isStoredAs(toApiAnnotation({ ...inOwnName(record), revision }, { pageKey }), annotation ?? {})
+      sentOf({ pageId }).set(id, { revision, record: isSame ? record : undefined })
+    }
+
+  async function sendSome(changes: readonly Change[]): Promise<void> {
+    const take = (change: Change) => {
+      const { pageKey, command, record } = change
+      if (record) sentOf(pageKey).set(record.id, { record, revision: command.annotation.revision })
+      else sentOf(pageKey).delete(command.annotation.id)
+    }
+    const send = async (some: readonly Change[]) => {
+      const refused = await post(documentId, some)
+      for (const change of some) if (refused.has(change.command.annotation.id)) refuse(describe(change))
+    }
+    await sendTogether(changes, send, (change) => refuse(describe(change)))
+    for (const change of changes) take(change)
+  }
+
+  return {
+    send() {
+      const changes = getPageKeys(documentId).flatMap((pageKey) => findMarkupChanges(pageKey, sentOf(pageKey)))
+      if (changes.length === 0) return undefined
+      return async () => {
+        for (let from = 0; from < changes.length; from += MOST_COMMANDS)
+          await sendSome(changes.slice(from, from + MOST_COMMANDS))
+      }
+    },
+    takeRevisions() {
+      for (const pageKey of getPageKeys(documentId)) {
+        const onPage = sentOf(pageKey)
+        const markups = Object.entries(getPageAnnotationMap(getState(), pageKey) ?? {}).map(([id, markup]) => {
+          const { revision } = onPage.get(id) ?? {}
+          return [id, revision === undefined ? markup : { ...inOwnName(markup), revision }]
+        })
+        if (markups.length > 0) dispatch('canvasPageAnnotationsSet', pageKey, Object.fromEntries(markups))
+      }
+    },
+  }
+}
