@@ -5,6 +5,7 @@ import { type Annotation, isKeptAnnotation, referencesOf } from '../documents/ma
 import { type AccountCall, forNamed, type Routes, readBody } from '../http/call'
 import { ApiFailure, invalid } from '../http/failures'
 import { isId, isShortText, maybe, withChange } from '../http/field-checks'
+import { answerList } from '../http/long-answers'
 import { changeAccount } from '../identity/account-changes'
 import { keptItems } from './kept-items'
 
@@ -43,9 +44,9 @@ function requireScope({ caller }: AccountCall, scope: string): void {
 }
 
 export const collectionRoutes: Routes = {
-  'GET /api/v1/users/me/stamps': forNamed(async ({ db, caller }) => ({
-    stamps: (await keptItems(db, caller.id, 'stamp').list()).map(({ record }) => record),
-  })),
+  'GET /api/v1/users/me/stamps': forNamed((call) =>
+    answerList(call, '{"stamps":[', keptItems(call.db, call.caller.id, 'stamp').portions(), ']}'),
+  ),
   'POST /api/v1/users/me/stamps': forNamed(async (call) => {
     const stamp = await readBody<{ id: string; annotation: Annotation }>(call, isStamp, MAX_BODY)
     const files = referencesOf(stamp.annotation)
@@ -58,9 +59,9 @@ export const collectionRoutes: Routes = {
     keptItems(db, caller.id, 'stamp').remove([params.stampId ?? '']),
   ),
 
-  'GET /api/v1/users/me/signatures': forNamed(async ({ db, caller }) => ({
-    signatures: (await keptItems(db, caller.id, 'signature').list()).map(({ record }) => record),
-  })),
+  'GET /api/v1/users/me/signatures': forNamed((call) =>
+    answerList(call, '{"signatures":[', keptItems(call.db, call.caller.id, 'signature').portions(), ']}'),
+  ),
   'POST /api/v1/users/me/signatures': forNamed(async (call) => {
     const change = await readBody<Partial<Signature> & { id: string }>(call, hasFields({ id: isId }), MAX_BODY)
     const { id } = change
@@ -81,14 +82,12 @@ export const collectionRoutes: Routes = {
 
   'GET /api/v1/markupLibrary/ids': forNamed(async (call) => {
     requireScope(call, 'markuplibrary:read')
-    const items = await keptItems(call.db, call.caller.id, 'markup').list()
-    return items.map(({ id, record }) => ({ id, revision: record.revision }))
+    return keptItems(call.db, call.caller.id, 'markup').revisions()
   }),
   'GET /api/v1/markupLibrary/elements': forNamed(async (call) => {
     requireScope(call, 'markuplibrary:read')
-    const wanted = new Set(call.query.getAll('ids'))
-    const items = await keptItems(call.db, call.caller.id, 'markup').list()
-    return items.filter(({ id }) => wanted.size === 0 || wanted.has(id)).map(({ record }) => record)
+    const wanted = call.query.getAll('ids')
+    return answerList(call, '[', keptItems(call.db, call.caller.id, 'markup').portions(wanted), ']')
   }),
   'POST /api/v1/markupLibrary/elements': forNamed(async (call) => {
     requireScope(call, 'markuplibrary:write')

@@ -6,6 +6,7 @@ import { type AccountCall, forNamed, type Routes, readBody } from '../http/call'
 import { answerTagged, refuseOutdated, tagOf } from '../http/entity-tags'
 import { notFound } from '../http/failures'
 import { isShortText, maybe } from '../http/field-checks'
+import { answerList } from '../http/long-answers'
 import { changeAccount } from '../identity/account-changes'
 import { keptItems } from './kept-items'
 
@@ -48,9 +49,13 @@ function required(toolbar: Toolbar | undefined): Toolbar {
 }
 
 export const toolbarRoutes: Routes = {
-  'GET /api/v1/users/me/toolbars': forNamed(async ({ db, caller }) => ({
-    toolbars: (await keptItems<Toolbar>(db, caller.id, 'toolbar').list()).map(({ record }) => toApi(record)),
-  })),
+  'GET /api/v1/users/me/toolbars': forNamed((call) => {
+    async function* toolbars() {
+      for await (const records of keptItems(call.db, call.caller.id, 'toolbar').portions())
+        yield records.map((record) => JSON.stringify(toApi(JSON.parse(record) as Toolbar)))
+    }
+    return answerList(call, '{"toolbars":[', toolbars(), ']}')
+  }),
   'POST /api/v1/users/me/toolbars': forNamed(async (call) => {
     const { id, name, icon, tools } = await readBody<Toolbar>(call, isToolbar)
     return change(call, id, (stored) => {

@@ -9,6 +9,7 @@ import { changeSync, isSource, isSyncChange, type SyncChange } from '../drives/s
 import { findForeign } from '../files/file-rights'
 import {
   type AccountCall,
+  type DocumentCall,
   forAccounts,
   forDocument,
   forNamed,
@@ -18,6 +19,8 @@ import {
 } from '../http/call'
 import { ApiFailure, forbidden, invalid, notFound } from '../http/failures'
 import { isDocumentId, isId, isShortText, isTitle, maybe } from '../http/field-checks'
+import { forgetBody, holdBody } from '../http/large-bodies'
+import { answerInParts, writeEntries } from '../http/long-answers'
 import { isDuplicate } from '../identity/accounts'
 import { changeContents, changeDocument, documentEvent, lockDocuments, ownEvent } from './changes'
 import { deleteForGood } from './delete-for-good'
@@ -85,6 +88,32 @@ interface DocumentChange extends SyncChange {
 }
 const isDocumentChange: Check = (value) => hasFields({ title: maybe(isTitle) })(value) && isSyncChange(value)
 
+const LARGE = 2 ** 20
+
+type Pages = Awaited<ReturnType<typeof readPages>>
+
+/** Writes something of all pages, while there is room for them in the memory. */
+async function* writePages(
+  { db, access }: DocumentCall,
+  write: (pages: Pages) => AsyncGenerator<string>,
+): AsyncGenerator<string> {
+  const pages = await readPages(db, access.documentId)
+  const size = pages.reduce((sum, { records }) => sum + records.length, 0)
+  if (size > LARGE && !holdBody(pages, access.userId, size)) throw new ApiFailure(429, {}, { retryAfter: 10 })
+  try {
+    yield* write(pages)
+  } finally {
+    forgetBody(pages)
+  }
+}
+
+function* pictureAddresses({ addresses, caller }: DocumentCall, pages: Pages) {
+  for (const { files, numbers } of pages)
+    yield files.map((fileId, place) =>
+      JSON.stringify(addresses.make({ by: caller.id, fileId, page: numbers[place] ?? 1 })),
+    )
+}
+
 const MOST_TAGS = 200
 const isTagList = isListOf(isShortText(50))
 
@@ -144,11 +173,14 @@ export const documentRoutes: Routes = {
     const { documentId } = call.access
     const document = await readDocument(call, call.caller, documentId)
     if (!document) throw notFound()
-    const pages = await readPages(call.db, documentId)
-    const thumbnails = pages.map(({ resourceId, resourcePageNo }) =>
-      call.addresses.make({ by: call.caller.id, fileId: resourceId, page: resourcePageNo }),
-    )
-    return { document: { ...document, thumbnails, pages } }
+    const write = async function* (pages: Pages) {
+      yield `{"document":${JSON.stringify(document).slice(0, -1)},"pages":[`
+      yield* writeEntries(pages.map(({ records }) => [records]))
+      yield '],"thumbnails":['
+      yield* writeEntries(pictureAddresses(call, pages))
+      yield ']}}'
+    }
+    return answerInParts(call, writePages(call, write))
   }),
   'HEAD /api/v1/documents/:documentId': forDocument('Reader', async ({ db, access }) => {
     const { version } = await db
@@ -250,16 +282,19 @@ export const documentRoutes: Routes = {
   }),
 
   'GET /api/v1/documents/:documentId/uri': forDocument('Reader', async ({ db, access, caller, addresses }) => {
-    const id = access.documentId
-    const own = await db.selectFrom('files').select('id').where('id', '=', id).executeTakeFirst()
-    const [first] = own ? [] : await readPages(db, id)
-    const fileId = own?.id ?? first?.resourceId
-    if (!fileId) throw notFound()
-    return { uri: addresses.make({ by: caller.id, fileId }) }
+    const { documentId } = access
+    const own = await db.selectFrom('files').select('id').where('id', '=', documentId).executeTakeFirst()
+    const pages = db.selectFrom('pages').select('resource_id as id').where('document_id', '=', documentId)
+    const file = own ?? (await pages.orderBy('position').orderBy('id').limit(1).executeTakeFirst())
+    if (!file) throw notFound()
+    return { uri: addresses.make({ by: caller.id, fileId: file.id }) }
   }),
-  'GET /api/v1/documents/:documentId/thumbnails': forDocument('Reader', async ({ db, access, caller, addresses }) => ({
-    uris: (await readPages(db, access.documentId)).map(({ resourceId, resourcePageNo }) =>
-      addresses.make({ by: caller.id, fileId: resourceId, page: resourcePageNo }),
-    ),
-  })),
+  'GET /api/v1/documents/:documentId/thumbnails': forDocument('Reader', async (call) => {
+    const write = async function* (pages: Pages) {
+      yield '{"uris":['
+      yield* writeEntries(pictureAddresses(call, pages))
+      yield ']}'
+    }
+    return answerInParts(call, writePages(call, write))
+  }),
 }

@@ -1,10 +1,8 @@
-import { type RawBuilder, type Selectable, sql } from 'kysely'
+import { type RawBuilder, sql } from 'kysely'
 import { visibleTo } from '../access/access'
 import type { Queries } from '../database/database'
 import { readRows } from '../database/portions'
-import type { Tables } from '../database/tables'
-
-type MarkupRow = Selectable<Tables['markups']>
+import type { MarkupRow } from './markup-rows'
 
 /** Behind which one an answer goes on */
 interface Place {

@@ -1,4 +1,3 @@
-import { Readable } from 'node:stream'
 import { sql } from 'kysely'
 import { type Check, hasFields, isListOf, isMapOf, isText } from '@/core/values/checks'
 import { visibleTo } from '../access/access'
@@ -7,9 +6,10 @@ import { storeResource } from '../files/resource-routes'
 import { type DocumentCall, forDocument, MAX_PAGES_BODY, type Routes, readBody } from '../http/call'
 import { ApiFailure, invalid } from '../http/failures'
 import { isId, maybe } from '../http/field-checks'
+import { answerInParts, answerList, writeEntries } from '../http/long-answers'
 import { readPortion, readPortions } from './markup-portions'
 import { type Batch, isBatch, toStored } from './markup-records'
-import { toMarkup } from './markup-rows'
+import { type MarkupRow, toMarkup } from './markup-rows'
 
 const MAX_POST = 100 * 2 ** 20
 const MOST_ON_PAGE = 50
@@ -55,19 +55,10 @@ async function postBatches(call: DocumentCall, batches: Readonly<Record<string, 
   return Object.fromEntries(entries.map(([pageId], place) => [pageId, results[place] ?? []]))
 }
 
-/** Written while it is read: all of it may be more than the memory has room for. */
-function answerInParts(portions: AsyncIterable<readonly Parameters<typeof toMarkup>[0][]>): Response {
-  async function* write() {
-    let start = '{"annotations":['
-    for await (const rows of portions) {
-      if (rows.length === 0) continue
-      yield Buffer.from(start + rows.map((row) => JSON.stringify(toStored(toMarkup(row)))).join())
-      start = ','
-    }
-    yield Buffer.from(start === ',' ? ']}' : `${start}]}`)
-  }
-  const body = Readable.toWeb(Readable.from(write())) as ReadableStream<Uint8Array>
-  return new Response(body, { headers: { 'Content-Type': 'application/json' } })
+/** Each by itself: one may be as long as thousands. */
+async function* markupEntries(portions: AsyncIterable<readonly MarkupRow[]> | Iterable<readonly MarkupRow[]>) {
+  for await (const rows of portions)
+    for (const row of rows) yield [JSON.stringify({ ...toStored(toMarkup(row)), pageId: row.page_id })]
 }
 
 const isBulkQuestion: Check = hasFields({
@@ -94,7 +85,8 @@ export const markupRoutes: Routes = {
     if (batchIds.length === 0) return { annotations: [] }
     const { documentId, userId } = call.access
     const which = sql`page_id = ${call.params.pageId ?? ''} and id = any(${batchIds})`
-    return answerInParts(readPortions(call.db, { documentId, userId, which }))
+    const portions = readPortions(call.db, { documentId, userId, which })
+    return answerList(call, '{"annotations":[', markupEntries(portions), ']}')
   }),
   'POST /api/v1/documents/:documentId/data/annotations/fetch-batch': forDocument('Reader', async (call) => {
     const { pageIds, resumeOnPageId, continuationToken } = await readBody<{
@@ -106,11 +98,15 @@ export const markupRoutes: Routes = {
     const { documentId, userId } = call.access
     const which = pageIds ? sql`page_id = any(${pageIds})` : sql`true`
     const after = { page_id: resumeOnPageId ?? '', id: continuationToken ?? '' }
-    const { rows, next } = await readPortion(call.db, { documentId, userId, which, after })
-    return {
-      annotations: rows.map((row) => ({ ...toStored(toMarkup(row)), pageId: row.page_id })),
-      ...(next && { resumeOnPageId: next.page_id, continuationToken: next.id }),
+    const write = async function* () {
+      const { rows, next } = await readPortion(call.db, { documentId, userId, which, after })
+      yield '{"annotations":['
+      yield* writeEntries(markupEntries([rows]))
+      yield ']'
+      if (next) yield `,"resumeOnPageId":"${next.page_id}","continuationToken":"${next.id}"`
+      yield '}'
     }
+    return answerInParts(call, write())
   }),
   'POST /api/v1/documents/:documentId/data/:pageId/annotations': forDocument('Collaborator', async (call) => {
     const { pageId = '' } = call.params

@@ -65,7 +65,7 @@ export async function readSituation(db: Queries, documentId: string, commands: r
   }
 }
 
-type MarkupRow = Selectable<Tables['markups']>
+export type MarkupRow = Selectable<Tables['markups']>
 
 export const toMarkup = (row: MarkupRow): StoredMarkup => ({
   pageId: row.page_id,

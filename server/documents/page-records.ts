@@ -75,13 +75,26 @@ export async function insertPages(
   }
 }
 
-export async function readPages(db: Queries, documentId: string) {
-  const rows = await db
-    .selectFrom('pages')
-    .select(['record', 'revision'])
-    .where('document_id', '=', documentId)
-    .orderBy('position')
-    .orderBy('id')
-    .execute()
-  return rows.map(({ record, revision }) => ({ ...(record as unknown as PageRecord), revision }))
+/** So many come as one text: as records of their own, thousands would take their time. */
+const PORTION = 1000
+
+interface PagePortion {
+  /** Their records as JSON, parted by commas */
+  readonly records: string
+  readonly files: readonly string[]
+  /** Of the pages in those */
+  readonly numbers: readonly number[]
+}
+
+/** All pages as they lie at one moment */
+export async function readPages(db: Queries, documentId: string): Promise<readonly PagePortion[]> {
+  const { rows } = await sql<PagePortion>`
+    select string_agg((record || jsonb_build_object('revision', revision))::text, ',' order by place) as records,
+      array_agg(resource_id order by place) as files,
+      array_agg((record->>'resourcePageNo')::integer order by place) as numbers
+    from (
+      select *, row_number() over (order by position, id) - 1 as place from pages where document_id = ${documentId}
+    ) as placed
+    group by place / ${sql.lit(PORTION)} order by place / ${sql.lit(PORTION)}`.execute(db)
+  return rows
 }

@@ -7,6 +7,7 @@ import type { Call, Caller, Route, Routes, Services } from './call'
 import { clientAddress } from './client-address'
 import { ApiFailure, forbidden, invalid, isNoRoom, notFound } from './failures'
 import { forgetBody } from './large-bodies'
+import { answerJson } from './long-answers'
 
 type Bindings = { Bindings: HttpBindings }
 
@@ -36,10 +37,7 @@ async function answerRoute(route: Route, call: Call, readCaller: () => Promise<C
 function toResponse(result: unknown): Response {
   if (result instanceof Response) return result
   if (result === undefined) return new Response(null, { status: 204 })
-  const text = JSON.stringify(result)
-  // What is short and says so isn't packed, which would take longer than sending it.
-  const headers = { 'Content-Type': 'application/json', 'Content-Length': String(Buffer.byteLength(text)) }
-  return new Response(text, { headers })
+  return answerJson(JSON.stringify(result))
 }
 
 function describeFailure(failure: unknown, incoming: Readable): Response {

@@ -1,15 +1,15 @@
 import type { IncomingMessage } from 'node:http'
 import { finished } from 'node:stream/promises'
 
-/** In bytes, of all that wait in memory for their end or their answer: reading them takes several times as much. */
+/** In bytes, of all that wait in memory for their end or their reader: working with them takes several times as much. */
 const MOST = 400 * 2 ** 20
 /** Of one person, unless it is a single one */
 const SHARE = MOST / 4
 
-const held = new Map<Request, { readonly person: string; readonly bytes: number }>()
+const held = new Map<object, { readonly person: string; readonly bytes: number }>()
 
-/** Counts what has come of a large body. False if there is no room for it now: too many at once would end the server. */
-export function holdBody(request: Request, person: string, bytes: number): boolean {
+/** Counts what has come of a large body, or is left of a large answer. False if there is no room for it now: too many at once would end the server. */
+export function holdBody(request: object, person: string, bytes: number): boolean {
   let [all, own] = [bytes, bytes]
   for (const [other, { person: sender, bytes: size }] of held) {
     if (other === request) continue
@@ -22,7 +22,7 @@ export function holdBody(request: Request, person: string, bytes: number): boole
   return hasRoom
 }
 
-export const forgetBody = (request: Request): void => void held.delete(request)
+export const forgetBody = (request: object): void => void held.delete(request)
 
 const LONGEST_REST = 30_000
 

@@ -1,0 +1,81 @@
+import { Readable } from 'node:stream'
+import { setImmediate as nextMoment } from 'node:timers/promises'
+import { createFairQueue } from '../files/fair-queue'
+import type { AccountCall } from './call'
+import { ApiFailure } from './failures'
+import { forgetBody, holdBody } from './large-bodies'
+
+/** In characters. One is written in a moment; others are answered before the next. */
+const PORTION = 2 ** 19
+const LARGE = 2 ** 21
+
+/** Somebody's twenty long answers wait for each other, and keep nobody else waiting. */
+const inTurn = createFairQueue({ most: 8, share: 2 })
+
+/** What is short and says so isn't packed, which would take longer than sending it. */
+export const answerJson = (text: string): Response =>
+  new Response(text, {
+    headers: { 'Content-Type': 'application/json', 'Content-Length': String(Buffer.byteLength(text)) },
+  })
+
+/** The entries of a list, in the portions in which they come */
+export async function* writeEntries(
+  portions: AsyncIterable<readonly string[]> | Iterable<readonly string[]>,
+): AsyncGenerator<string> {
+  let isFirst = true
+  for await (const entries of portions) {
+    if (entries.length === 0) continue
+    yield `${isFirst ? '' : ','}${entries.join()}`
+    isFirst = false
+  }
+}
+
+/** JSON that is written while it is read: all of it may be more than the memory has room for. */
+export async function answerInParts({ caller }: AccountCall, parts: AsyncGenerator<string>): Promise<Response> {
+  const writePortion = () =>
+    inTurn(caller.id, async () => {
+      let [text, isLast] = ['', false]
+      while (text.length < PORTION && !isLast) {
+        const { value = '', done = false } = await parts.next()
+        text += value
+        isLast = done
+      }
+      // Somebody may ask for many, and read none.
+      if (text.length > LARGE && !holdBody(parts, caller.id, text.length))
+        throw new ApiFailure(429, {}, { retryAfter: 10 })
+      return { text, isLast }
+    })
+  const first = await writePortion()
+  if (first.isLast && first.text.length <= LARGE) return answerJson(first.text)
+  async function* write() {
+    for (let portion = first; ; portion = await writePortion()) {
+      yield Buffer.from(portion.text)
+      if (portion.isLast) return
+      await nextMoment()
+    }
+  }
+  const body = Readable.from(write(), { highWaterMark: 1 })
+  body.once('close', () => {
+    forgetBody(parts)
+    // Whoever breaks off leaves something open.
+    void parts.return(undefined)
+  })
+  return new Response(Readable.toWeb(body) as ReadableStream<Uint8Array>, {
+    headers: { 'Content-Type': 'application/json' },
+  })
+}
+
+/** The same for one list, with what stands before and behind its entries */
+export function answerList(
+  call: AccountCall,
+  before: string,
+  portions: AsyncIterable<readonly string[]>,
+  behind: string,
+): Promise<Response> {
+  async function* write() {
+    yield before
+    yield* writeEntries(portions)
+    yield behind
+  }
+  return answerInParts(call, write())
+}
