@@ -23,9 +23,10 @@ async function convert(call: Call, person: string): Promise<Response> {
       throw nameSize(failure)
     })
     try {
-      const { bytes, type } = await converter.convert(path, from, to, person)
+      const { bytes, type } = await converter.convert(path, from, to, person, call.request.signal)
       return new Response(new Uint8Array(bytes), { headers: { 'Content-Type': type } })
     } catch (failure) {
+      if (call.request.signal.aborted) throw invalid('Nobody waits for it any more.')
       if (failure instanceof ApiFailure || isNoRoom(failure)) throw failure
       console.error('A conversion failed:', (failure as Error).message)
       const errorMessage =

@@ -1,7 +1,7 @@
 import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { unzipSync } from 'fflate'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { newId } from '@/core/values/ids'
 import { EngineDocument } from '@/engine/document'
 import { loadNodeEngine } from '@/engine/node-engine'
@@ -9,7 +9,8 @@ import { readPlainText } from '@/engine/page-characters'
 import { samplePdf } from '@/engine/sample-pdf'
 import { TookTooLong } from '../files/worker-pool'
 import { startTestServer } from '../testing/test-server'
-import { createPdfReader } from './pdf-reader'
+import { createConverter } from './converter'
+import { createPdfReader, type PdfReader } from './pdf-reader'
 import { foundPrograms, withFolder } from './programs'
 import { runShutIn } from './shut-in'
 
@@ -83,6 +84,34 @@ it('reads text in its order, page by page, and shows drawings where they can be 
   expect(page.match(/<section|<img/g)).toEqual(['<section', '<section', '<section', '<img'])
 })
 
+it('a scan keeps the form in which it is stored', async () => {
+  const jpeg = '\xff\xd8\xff and so on'
+  const picture =
+    '/Type/XObject/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray/Filter/DCTDecode'
+  const page = { content: 'q 200 0 0 300 0 0 cm /I Do Q', entries: '/Resources<</XObject<</I 1000 0 R>>>>' }
+  const scan = samplePdf([page], { objects: { 1000: [picture, jpeg] } })
+  const written = new TextDecoder().decode(await convert('pdf', 'html', scan))
+  expect(written).toContain(`data:image/jpeg;base64,${Buffer.from(jpeg, 'latin1').toString('base64')}`)
+})
+
+it('stops what nobody waits for any more, and goes on with the next', async () => {
+  const stopped = (end: AbortSignal) =>
+    new Promise<string>((_, reject) => end.addEventListener('abort', () => reject(new TookTooLong())))
+  const write = vi
+    .fn<PdfReader['write']>(async () => 'A text')
+    .mockImplementationOnce((_path, _to, end) => stopped(end))
+  const reader = { checkOpening: async () => 1, write } as Partial<PdfReader> as PdfReader
+  const { convert } = await createConverter(reader)
+  const [given, kept] = [new AbortController(), new AbortController().signal]
+  const first = convert(import.meta.filename, 'pdf', 'txt', 'ann', given.signal)
+  const others = [given.signal, kept].map((signal) => convert(import.meta.filename, 'pdf', 'txt', 'ann', signal))
+  await vi.waitFor(() => expect(write).toHaveBeenCalledOnce())
+  given.abort()
+  const results = await Promise.allSettled([first, ...others])
+  expect(results.map(({ status }) => status)).toEqual(['rejected', 'rejected', 'fulfilled'])
+  expect(write).toHaveBeenCalledTimes(2)
+})
+
 it.each([
   ['heading', '(What we see) Tj', true],
   ['list', '(What we see) Tj 0 -20 Td (Cost) Tj', false],
@@ -127,7 +156,7 @@ it.runIf(has.office)('a program sees its files, but neither the machine, nor the
     await writeFile(join(folder, 'secret'), 'the key')
     const look = `cat a.txt ${folder}/secret /proc/*/environ; ls -A / /old; ls /sys/class/net
       touch /usr/bin/mine && echo written; mount -o remount,rw /proc; [ -w /proc/sys/kernel/panic ] && echo written`
-    await runShutIn(folder, ['/bin/sh', '-c', `(${look}) >seen 2>/dev/null || true`], 10_000)
+    await runShutIn(folder, ['/bin/sh', '-c', `(${look}) >seen 2>/dev/null || true`], AbortSignal.timeout(10_000))
     return readFile(join(folder, 'files', 'seen'), 'utf8')
   })
   expect(seen).toContain('its own')
@@ -139,7 +168,9 @@ it('knows what has only taken too long', async () => {
   const silent = { on: () => undefined, postMessage: () => undefined, terminate: () => undefined }
   await expect(createPdfReader(() => silent, { patience: 1 }).summarize('a')).rejects.toThrow(TookTooLong)
   if (has.office)
-    await withFolder((folder) => expect(runShutIn(folder, ['sleep', '600'], 1)).rejects.toThrow(TookTooLong))
+    await withFolder((folder) =>
+      expect(runShutIn(folder, ['sleep', '600'], AbortSignal.timeout(1))).rejects.toThrow(TookTooLong),
+    )
 })
 
 /** Needs a password that nobody has. */

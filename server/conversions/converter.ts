@@ -46,8 +46,10 @@ const isWhole = (before: PdfSummary, after: PdfSummary) =>
   before.length === after.length &&
   before.every((page, index) => isSameSize(page, after[index]) && (page.isBlank || !after[index]?.isBlank))
 
-/** For all steps together: somebody else may wait for their turn. */
+/** For all steps together: somebody else may wait for their turn. In milliseconds */
 const LONGEST = 120_000
+const FOR_EACH_PAGE = 2_000
+const LONGEST_OF_ALL = 600_000
 
 /** Smaller letters, until each page has room on one */
 const SCALES = [1, 0.95, 0.88, 0.8]
@@ -67,42 +69,43 @@ export async function createConverter(reader: PdfReader) {
   const has = { ...(await foundPrograms), drawings: false, nothing: true }
   const inTurn = createFairQueue({ most: 2, share: 1 })
 
-  async function toPdf(folder: string, file: string, end: number): Promise<string> {
+  async function toPdf(folder: string, file: string, end: AbortSignal): Promise<string> {
     await runOffice(folder, file, 'pdf', end, await findReader(join(folder, 'files', file)))
     const made = join(folder, 'files', 'source.pdf')
-    if ((await reader.summarize(made)).length === 0) throw new Error('Nothing came out.')
+    if ((await reader.summarize(made, end)).length === 0) throw new Error('Nothing came out.')
     return made
   }
 
-  async function toOffice(folder: string, source: string, to: string, end: number): Promise<string> {
+  async function toOffice(folder: string, source: string, to: string, end: AbortSignal): Promise<string> {
     const filter = to === 'rtf' ? 'rtf:Rich Text Format' : 'docx:MS Word 2007 XML'
-    const [before, made] = [await reader.summarize(source), join(folder, 'files', `text.${to}`)]
+    const begun = Date.now()
+    const [before, made] = [await reader.summarize(source, end), join(folder, 'files', `text.${to}`)]
     for (const scale of SCALES) {
-      await writeFile(join(folder, 'files', 'text.fodt'), await reader.writeOffice(source, scale))
+      await writeFile(join(folder, 'files', 'text.fodt'), await reader.writeOffice(source, scale, end))
       await runOffice(folder, 'text.fodt', filter, end)
       if (to === 'rtf') await dropOldPictures(made)
       await runOffice(folder, `text.${to}`, 'pdf', end)
-      const after = await reader.summarize(join(folder, 'files', 'text.pdf'))
+      const after = await reader.summarize(join(folder, 'files', 'text.pdf'), end)
       if (after.length < before.length || (after[0]?.isBlank && !before[0]?.isBlank))
         throw new Error('Pages are missing.')
       // Another try takes as long as this one, and a page more is better than nothing.
-      if (after.length === before.length || Date.now() > end - LONGEST / 2) break
+      if (after.length === before.length || Date.now() > begun + LONGEST / 2) break
     }
     return made
   }
 
-  async function toArchive(folder: string, source: string): Promise<string> {
+  async function toArchive(folder: string, source: string, end: AbortSignal): Promise<string> {
     const made = join(folder, 'files', 'archive.pdf')
-    await runArchiving(folder, 'source.pdf', 'archive.pdf')
-    if (!isWhole(await reader.summarize(source), await reader.summarize(made))) throw new Error('Pages are missing.')
+    await runArchiving(folder, 'source.pdf', 'archive.pdf', end)
+    if (!isWhole(await reader.summarize(source, end), await reader.summarize(made, end)))
+      throw new Error('Pages are missing.')
     return made
   }
 
-  async function fromPdf(folder: string, source: string, to: string, end: number): Promise<string | Buffer> {
-    await reader.checkOpening(source)
-    if (to === 'pdfa') return toArchive(folder, source)
+  async function fromPdf(folder: string, source: string, to: string, end: AbortSignal): Promise<string | Buffer> {
+    if (to === 'pdfa') return toArchive(folder, source, end)
     if (to !== 'txt' && to !== 'html') return toOffice(folder, source, to, end)
-    const text = await reader.write(source, to)
+    const text = await reader.write(source, to, end)
     if (to === 'txt' && !text.trim()) throw new ApiFailure(422, { errorMessage: 'It holds no text, only pictures.' })
     return Buffer.from(text)
   }
@@ -112,16 +115,21 @@ export async function createConverter(reader: PdfReader) {
     missing: Object.fromEntries([...NEEDS].flatMap(([name, need]) => (has[need] ? [] : [[name, NAMES[need]]]))),
     can: (from: string, to: string) => has[NEEDS.get(`${from}-to-${to}`) ?? 'drawings'],
 
-    async convert(path: string, from: string, to: string, person: string) {
-      const work = () =>
-        withFolder(async (folder) => {
+    /** Goes on only while somebody listens: others wait for their turn. */
+    async convert(path: string, from: string, to: string, person: string, listening: AbortSignal) {
+      const work = async () => {
+        listening.throwIfAborted()
+        return withFolder(async (folder) => {
           const name = `source.${from === 'word' ? 'doc' : from}`
           const source = join(folder, 'files', name)
           await copyFile(path, source)
-          const end = Date.now() + LONGEST
+          const pages = to === 'pdf' ? 0 : ((await reader.checkOpening(source)) ?? 0)
+          const longest = Math.min(LONGEST_OF_ALL, LONGEST + pages * FOR_EACH_PAGE)
+          const end = AbortSignal.any([listening, AbortSignal.timeout(longest)])
           const made = await (to === 'pdf' ? toPdf(folder, name, end) : fromPdf(folder, source, to, end))
           return typeof made === 'string' ? readFile(made) : made
         })
+      }
       return { bytes: await inTurn(person, work), type: FROM_PDF[to]?.type ?? PDF }
     },
   }

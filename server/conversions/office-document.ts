@@ -100,13 +100,13 @@ function styleOfPaper({ width, height, left, right }: WrittenPage): WriteStyle {
   return (name) => element('style:page-layout', { 'style:name': name }, properties)
 }
 
-function writeFigure({ png, width, height }: DrawnFigure, page: WrittenPage, scale: number): string {
+function writeFigure({ bytes, width, height }: DrawnFigure, page: WrittenPage, scale: number): string {
   const room = { width: page.width - page.left - page.right, height: page.height - 2 * MARGIN - 16 }
   const fit = Math.min(scale, room.width / width, room.height / height)
   return element(
     'draw:frame',
     { 'text:anchor-type': 'as-char', 'svg:width': points(width * fit), 'svg:height': points(height * fit) },
-    element('draw:image', {}, element('office:binary-data', {}, Buffer.from(png).toString('base64'))),
+    element('draw:image', {}, element('office:binary-data', {}, Buffer.from(bytes).toString('base64'))),
   )
 }
 

@@ -17,21 +17,26 @@ const MOST = 2
 export function createPdfReader(start: () => Worker, limits: { readonly share?: number; readonly patience: number }) {
   const ask = createWorkerPool<PdfQuestion, unknown>(start, { most: MOST, ...limits })
   return {
-    /** Refuses what is locked or broken; what is only too large or too slow to be read here may be fine elsewhere. */
-    async checkOpening(path: string, person?: string): Promise<void> {
+    /**
+     * How many pages it has. Refuses what is locked or broken; what is only too large or too slow to be read here may be
+     * fine elsewhere.
+     */
+    async checkOpening(path: string, person?: string): Promise<number | undefined> {
       try {
-        await ask({ path, wanted: 'opening' }, person)
+        return (await ask({ path, wanted: 'opening' }, person)) as number
       } catch (failure) {
         const code = failure instanceof JobFailure ? failure.code : undefined
-        if (!code) return
+        if (!code) return undefined
         const isLocked = code === 'passwordRequired'
         const errorMessage = isLocked ? 'It is locked with a password.' : 'It is damaged.'
         throw new ApiFailure(422, { errorMessage }, { type: isLocked ? 'passwordRequired' : 'invalidPDF' })
       }
     },
-    summarize: (path: string) => ask({ path, wanted: 'summary' }) as Promise<PdfSummary>,
-    write: (path: string, wanted: 'txt' | 'html') => ask({ path, wanted }) as Promise<string>,
-    writeOffice: (path: string, scale: number) => ask({ path, wanted: 'office', scale }) as Promise<string>,
+    summarize: (path: string, end?: AbortSignal) => ask({ path, wanted: 'summary' }, '', end) as Promise<PdfSummary>,
+    write: (path: string, wanted: 'txt' | 'html', end: AbortSignal) =>
+      ask({ path, wanted }, '', end) as Promise<string>,
+    writeOffice: (path: string, scale: number, end: AbortSignal) =>
+      ask({ path, wanted: 'office', scale }, '', end) as Promise<string>,
   }
 }
 

@@ -37,7 +37,9 @@ const PROGRAMS = { office: 'soffice', ghostscript: 'gs' } as const
 export type Program = keyof typeof PROGRAMS
 
 const isThere = (name: Program) =>
-  withFolder((folder) => runShutIn(folder, ['/bin/sh', '-c', `command -v ${PROGRAMS[name]}`], PATIENCE)).then(
+  withFolder((folder) =>
+    runShutIn(folder, ['/bin/sh', '-c', `command -v ${PROGRAMS[name]}`], AbortSignal.timeout(PATIENCE)),
+  ).then(
     () => true,
     () => false,
   )
@@ -48,8 +50,8 @@ export const foundPrograms: Promise<Readonly<Record<Program, boolean>>> = Promis
   isThere('ghostscript'),
 ]).then(([office, ghostscript]) => ({ office, ghostscript }))
 
-/** Of a file in the folder, in the same place with the new ending. It has until `end`. */
-export const runOffice = (folder: string, file: string, filter: string, end: number, reader?: string) =>
+/** Of a file in the folder, in the same place with the new ending */
+export const runOffice = (folder: string, file: string, filter: string, end: AbortSignal, reader?: string) =>
   runShutIn(
     folder,
     [
@@ -63,7 +65,7 @@ export const runOffice = (folder: string, file: string, filter: string, end: num
       ],
       file,
     ],
-    Math.max(1, Math.min(PATIENCE, end - Date.now())),
+    end,
   )
 
 /** What a reader of an archive knows the colours by */
@@ -85,7 +87,7 @@ async function cutBeforePdf(path: string): Promise<void> {
 }
 
 /** Brings all fonts along and leaves out what an archive may not hold, so that the pages look the same for ever. */
-export async function runArchiving(folder: string, from: string, to: string): Promise<void> {
+export async function runArchiving(folder: string, from: string, to: string, end: AbortSignal): Promise<void> {
   await cutBeforePdf(join(folder, 'files', from))
   await runShutIn(
     folder,
@@ -95,6 +97,6 @@ export async function runArchiving(folder: string, from: string, to: string): Pr
       ...['-sColorConversionStrategy=RGB', '-dAutoRotatePages=/None', `-sOutputFile=${to}`],
       ...['-c', COLOURS, '-f', from],
     ],
-    PATIENCE,
+    end,
   )
 }

@@ -2,8 +2,10 @@ import { readFileSync } from 'node:fs'
 import { EngineDocument } from '@/engine/document'
 import { drawPageRegion } from '@/engine/drawing'
 import type { EnginePage } from '@/engine/page'
+import { isPlainJpeg } from '@/engine/pictures'
 import { answerJobs } from '../files/pdf-jobs'
 import { encodePng } from '../files/png'
+import { findScan } from './figures'
 import { type Figure, readFlowingPage } from './flowing-pages'
 import { toOfficeDocument } from './office-document'
 import type { PdfQuestion, PdfSummary } from './pdf-reader'
@@ -16,12 +18,15 @@ const MAX_SIDE = 3000
 
 function drawFigure(page: EnginePage, { box }: Figure): DrawnFigure {
   const [width, height] = [box.right - box.left, box.bottom - box.top]
+  const scan = findScan(page)
+  // Drawn anew, it would take several times the room.
+  if (scan && isPlainJpeg(scan)) return { kind: 'figure', bytes: scan.encodedData(), type: 'image/jpeg', width, height }
   const zoom = Math.min(ZOOM, MAX_SIDE / Math.max(width, height))
   const [across, down] = [Math.ceil(width * zoom), Math.ceil(height * zoom)]
   const corner = { left: Math.floor(box.left * zoom), top: Math.floor(box.top * zoom) }
   const region = { zoom, rotation: 0, ...corner, width: across, height: down } as const
-  const png = drawPageRegion(page, region, { patience: 30_000 }, (pixels) => encodePng(pixels, across, down))
-  return { kind: 'figure', png, width, height }
+  const bytes = drawPageRegion(page, region, { patience: 30_000 }, (pixels) => encodePng(pixels, across, down))
+  return { kind: 'figure', bytes, type: 'image/png', width, height }
 }
 
 function writePage(page: EnginePage, withFigures: boolean): WrittenPage {
@@ -56,7 +61,7 @@ async function answer({ path, wanted, scale = 1 }: PdfQuestion): Promise<unknown
   // Nobody else waits for this thread, and reading in one go takes half as long.
   const document = await EngineDocument.open(readFileSync(path))
   try {
-    if (wanted === 'opening') return undefined
+    if (wanted === 'opening') return document.pages.length
     if (wanted === 'summary') return summarize(document)
     const pages = document.pages.map((page) => writePage(page, wanted !== 'txt'))
     if (wanted === 'txt') return toPlainText(pages)

@@ -50,16 +50,16 @@ const ENVIRONMENT = { PATH: '/usr/bin:/bin:/usr/sbin:/sbin', HOME: '/tmp', LANG:
  * Runs a program on files that come from anybody. It sees the folder's `files` as /work, and neither the rest of the
  * machine, nor the server's environment, nor a network. When its time is over, all that it has started ends with it.
  */
-export async function runShutIn(folder: string, command: readonly string[], patience: number): Promise<void> {
+export async function runShutIn(folder: string, command: readonly string[], end: AbortSignal): Promise<void> {
   const spaces = ['--user', '--map-root-user', '--mount', '--net', '--pid', '--ipc', '--uts', '--fork', '--kill-child']
   const shell = ['/bin/sh', '-c', SCRIPT, 'sh', folder, SHOWN.join(' ')]
   await run('unshare', [...spaces, ...shell, ...command], {
     env: ENVIRONMENT,
-    timeout: patience,
+    signal: end,
     killSignal: 'SIGKILL',
     maxBuffer: 2 ** 24,
-  }).catch(({ killed, code, stderr = '' }: { killed?: boolean; code?: unknown; stderr?: string }) => {
-    if (killed) throw new TookTooLong()
+  }).catch(({ code, stderr = '' }: { code?: unknown; stderr?: string }) => {
+    if (end.aborted) throw new TookTooLong()
     // Its last words: the whole command would fill the log.
     throw new Error(`${command[0]} ended with ${code}. ${stderr.trim().split('\n').at(-1)?.slice(0, 300)}`)
   })

@@ -21,7 +21,7 @@ export function toWebPage(pages: readonly WrittenPage[]): string {
     const content = blocks.map((block) =>
       block.kind === 'text'
         ? toParagraph(block)
-        : `<img alt="" width="${Math.round((block.width * 4) / 3)}" src="data:image/png;base64,${Buffer.from(block.png).toString('base64')}">`,
+        : `<img alt="" width="${Math.round((block.width * 4) / 3)}" src="data:${block.type};base64,${Buffer.from(block.bytes).toString('base64')}">`,
     )
     const style = `max-width:${round(width - left - right)}pt;padding:24pt ${round(right)}pt 24pt ${round(left)}pt`
     return `<section style="${style}">\n${content.join('\n')}\n</section>`

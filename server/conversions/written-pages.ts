@@ -2,7 +2,8 @@ import type { Paragraph } from './flowing-pages'
 
 export interface DrawnFigure {
   readonly kind: 'figure'
-  readonly png: Uint8Array
+  readonly bytes: Uint8Array
+  readonly type: 'image/png' | 'image/jpeg'
   /** In points, as all that follows */
   readonly width: number
   readonly height: number

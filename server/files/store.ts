@@ -15,7 +15,7 @@ export interface StoredFile {
   readonly type: FileType
 }
 
-type CheckPdf = (path: string, person: string) => Promise<void>
+type CheckPdf = (path: string, person: string) => Promise<unknown>
 /** Before bytes count as kept: from then on, nothing sweeps them up until somebody can have named them. */
 type Announce = (hash: string) => Promise<unknown>
 

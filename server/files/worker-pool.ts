@@ -44,19 +44,21 @@ function createHand<Job, Result>(startWorker: () => Worker, patience: number) {
     return started
   }
 
-  return async (job: Job): Promise<Result> => {
+  return async (job: Job, end = AbortSignal.timeout(patience)): Promise<Result> => {
+    if (end.aborted) throw new TookTooLong()
     worker ??= start()
     const current = worker
-    const timer = setTimeout(() => {
+    const stop = () => {
       worker = undefined
       void current.terminate()
       finish?.(new TookTooLong())
-    }, patience)
+    }
+    end.addEventListener('abort', stop)
     const answer = await new Promise<Answer<Result>>((resolve) => {
       finish = resolve
       current.postMessage(job)
     })
-    clearTimeout(timer)
+    end.removeEventListener('abort', stop)
     finish = undefined
     if (answer instanceof TookTooLong) throw answer
     if ('result' in answer) return answer.result
@@ -68,6 +70,7 @@ interface PoolOptions {
   readonly most: number
   /** How many of them work for one person at a time; else for anybody */
   readonly share?: number
+  /** In milliseconds, unless a job comes with an end of its own */
   readonly patience: number
 }
 
@@ -75,14 +78,14 @@ interface PoolOptions {
 export function createWorkerPool<Job, Result>(
   start: () => Worker,
   { most, share = most, patience }: PoolOptions,
-): (job: Job, person?: string) => Promise<Result> {
-  const free: ((job: Job) => Promise<Result>)[] = []
+): (job: Job, person?: string, end?: AbortSignal) => Promise<Result> {
+  const free: ReturnType<typeof createHand<Job, Result>>[] = []
   const inTurn = createFairQueue({ most, share })
-  return (job, person = '') =>
+  return (job, person = '', end) =>
     inTurn(person, async () => {
       const hand = free.pop() ?? createHand<Job, Result>(start, patience)
       try {
-        return await hand(job)
+        return await hand(job, end)
       } finally {
         free.push(hand)
       }

@@ -14,7 +14,7 @@ const enter = async (name: string) =>
 const [ada, ben] = [await enter('ada'), await enter('ben')]
 await enter('cleo')
 const document = await upload(ada, 'A plan for everybody')
-await ben('GET', `/api/v1/documents/links/${await share(ada, document.id, 'Collaborator')}`)
+await ben('GET', `/api/v1/documents/links/${await share(ada, document.id, 'Collaborator', true)}`)
 
 const db = await openDatabase(databaseUrl ?? (await startDatabase(dataFolder)).url)
 const people = await db.selectFrom('users').select(['id', 'email']).where('email', 'like', '%@sample.example').execute()

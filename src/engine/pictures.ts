@@ -51,7 +51,7 @@ function encodePng(pixels: Uint8ClampedArray, width: number, height: number): Ui
 }
 
 /** Browsers show JPEG files in grey or RGB; others, and those with a mask of their own, must be drawn. */
-function isPlainJpeg(picture: PdfDictionary): boolean {
+export function isPlainJpeg(picture: PdfDictionary): boolean {
   const filters = picture.name('Filter') ?? (picture.list('Filter')?.length === 1 ? 'list' : '')
   if (filters !== 'DCTDecode' && filters !== 'list') return false
   if (picture.encodedData()[0] !== 0xff || picture.has('SMask') || picture.has('Mask') || picture.has('Decode'))
