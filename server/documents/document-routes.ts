@@ -26,7 +26,7 @@ import { changeContents, changeDocument, documentEvent, lockDocuments, ownEvent 
 import { deleteForGood } from './delete-for-good'
 import { listDocuments, readDocument } from './document-records'
 import { recordDocumentEvents } from './events'
-import { insertPages, isPageList, type PageRecord, readPages } from './page-records'
+import { insertPages, isPageList, type PageRecord, readWrittenPages } from './page-records'
 
 interface NewDocument {
   readonly id: string
@@ -90,14 +90,14 @@ const isDocumentChange: Check = (value) => hasFields({ title: maybe(isTitle) })(
 
 const LARGE = 2 ** 20
 
-type Pages = Awaited<ReturnType<typeof readPages>>
+type Pages = Awaited<ReturnType<typeof readWrittenPages>>
 
 /** Writes something of all pages, while there is room for them in the memory. */
 async function* writePages(
   { db, access }: DocumentCall,
   write: (pages: Pages) => AsyncGenerator<string>,
 ): AsyncGenerator<string> {
-  const pages = await readPages(db, access.documentId)
+  const pages = await readWrittenPages(db, access.documentId)
   const size = pages.reduce((sum, { records }) => sum + records.length, 0)
   if (size > LARGE && !holdBody(pages, access.userId, size)) throw new ApiFailure(429, {}, { retryAfter: 10 })
   try {

@@ -75,6 +75,17 @@ export async function insertPages(
   }
 }
 
+export async function readPages(db: Queries, documentId: string) {
+  const rows = await db
+    .selectFrom('pages')
+    .select(['record', 'revision'])
+    .where('document_id', '=', documentId)
+    .orderBy('position')
+    .orderBy('id')
+    .execute()
+  return rows.map(({ record, revision }) => ({ ...(record as unknown as PageRecord), revision }))
+}
+
 /** So many come as one text: as records of their own, thousands would take their time. */
 const PORTION = 1000
 
@@ -86,8 +97,8 @@ interface PagePortion {
   readonly numbers: readonly number[]
 }
 
-/** All pages as they lie at one moment */
-export async function readPages(db: Queries, documentId: string): Promise<readonly PagePortion[]> {
+/** The same as JSON, for an answer */
+export async function readWrittenPages(db: Queries, documentId: string): Promise<readonly PagePortion[]> {
   const { rows } = await sql<PagePortion>`
     select string_agg((record || jsonb_build_object('revision', revision))::text, ',' order by place) as records,
       array_agg(resource_id order by place) as files,
