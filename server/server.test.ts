@@ -152,6 +152,37 @@ describe('documents', () => {
     expect((await read()).map((one) => one.id)).toEqual([...order, last.id])
   })
 
+  it('have all their pages, scales and bookmarks, however many', async () => {
+    const { id: file } = await upload(ann)
+    const [id, count] = [newId(), 1100]
+    const pages = Array.from({ length: count }, (_, index) => pageOf(file, index))
+    await ann('POST', '/api/v2/documents', { id, name: 'Long', resourceId: file, pages })
+    const { document } = (await ann('GET', `/api/v1/documents/${id}`)).body
+    expect(document.pages.map((page: { id: string }) => page.id)).toEqual(pages.map((page) => page.id))
+    expect(document.thumbnails).toHaveLength(count)
+
+    const units = { fromUnit: 'Centimeters', toUnit: 'Meters', displayUnit: 'Meters' }
+    const calibration = { precision: 2, fromValue: 1, toValue: 5, ...units }
+    await ann('PUT', `/api/v1/documents/${id}/data/calibrations`, { calibration })
+    const { calibrations } = (await ann('GET', `/api/v1/documents/${id}/data/calibrations`)).body
+    expect(Object.keys(calibrations).sort()).toEqual(pages.map((page) => page.id).sort())
+
+    const address = `/api/v1/documents/${id}/data/bookmarks`
+    // Several at one place
+    const marks = Array.from({ length: count }, (_, index) => ({ id: newId(), index: Math.floor(index / 3) }))
+    for (let from = 0; from < count; from += 200) {
+      const added = marks.slice(from, from + 200).map((mark) => ({ ...mark, title: 'A', targetPage: pages[0]?.id }))
+      await ann(
+        'POST',
+        address,
+        added.map((bookmark) => ({ bookmarkAction: 'Add', bookmark })),
+      )
+    }
+    const { bookmarks } = (await ann('GET', address)).body
+    const ordered = marks.sort((a, b) => a.index - b.index || (a.id < b.id ? -1 : 1))
+    expect(bookmarks.map((mark: { id: string }) => mark.id)).toEqual(ordered.map((mark) => mark.id))
+  })
+
   it('change all their pages or none', async () => {
     const { id, page, document } = await upload(ann)
     const added = pageOf(id, 1024)

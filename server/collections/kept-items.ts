@@ -1,7 +1,7 @@
 import { sql } from 'kysely'
 import type { Queries } from '../database/database'
 import { toJson } from '../database/json'
-import { readRows } from '../database/portions'
+import { readRecords } from '../database/portions'
 import type { UserItemsTable } from '../database/tables'
 import { claimFiles, endFileUses } from '../files/file-rights'
 
@@ -23,23 +23,13 @@ export const keptItems = <T extends object = Record<string, unknown>>(db: Querie
       const rows = await own().select(['id', 'record']).orderBy('position').orderBy('created').orderBy('id').execute()
       return rows as { id: string; record: T }[]
     },
-    /** The records as JSON, all or these, in portions: somebody may keep more than the memory has room for. */
-    async *portions(ids: readonly string[] = []): AsyncGenerator<readonly string[]> {
-      for (let after = sql`true`, isLast = false; !isLast; ) {
-        const rows = await readRows<{ position: number; since: string; id: string; text: string }>(db, {
-          columns: sql`position, created::text as since, id, record::text as text`,
-          rows: sql`user_items where user_id = ${userId} and kind = ${kind} and ${after}
-            and (${ids.length === 0} or id = any(${ids}))`,
-          order: sql`position, created, id`,
-          long: sql`record`,
-          most: 1000,
-        })
-        yield rows.map(({ text }) => text)
-        const last = rows.at(-1)
-        isLast = last?.is_last ?? true
-        if (last) after = sql`(position, created, id) > (${last.position}, ${last.since}::timestamptz, ${last.id})`
-      }
-    },
+    /** All of them, or these, for an answer */
+    portions: (ids: readonly string[] = []) =>
+      readRecords(db, {
+        table: 'user_items',
+        which: sql`user_id = ${userId} and kind = ${kind} and (${ids.length === 0} or id = any(${ids}))`,
+        order: ['position', 'created', 'id'],
+      }),
     /** Of which the device may have some already */
     async revisions(): Promise<{ id: string; revision: string | null }[]> {
       return own()

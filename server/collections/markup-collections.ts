@@ -5,7 +5,7 @@ import { type Annotation, isKeptAnnotation, referencesOf } from '../documents/ma
 import { type AccountCall, forNamed, type Routes, readBody } from '../http/call'
 import { ApiFailure, invalid } from '../http/failures'
 import { isId, isShortText, maybe, withChange } from '../http/field-checks'
-import { answerList } from '../http/long-answers'
+import { answerList, textOf } from '../http/long-answers'
 import { changeAccount } from '../identity/account-changes'
 import { keptItems } from './kept-items'
 
@@ -45,7 +45,7 @@ function requireScope({ caller }: AccountCall, scope: string): void {
 
 export const collectionRoutes: Routes = {
   'GET /api/v1/users/me/stamps': forNamed((call) =>
-    answerList(call, '{"stamps":[', keptItems(call.db, call.caller.id, 'stamp').portions(), ']}'),
+    answerList(call, '{"stamps":[', keptItems(call.db, call.caller.id, 'stamp').portions(), ']}', textOf),
   ),
   'POST /api/v1/users/me/stamps': forNamed(async (call) => {
     const stamp = await readBody<{ id: string; annotation: Annotation }>(call, isStamp, MAX_BODY)
@@ -60,7 +60,7 @@ export const collectionRoutes: Routes = {
   ),
 
   'GET /api/v1/users/me/signatures': forNamed((call) =>
-    answerList(call, '{"signatures":[', keptItems(call.db, call.caller.id, 'signature').portions(), ']}'),
+    answerList(call, '{"signatures":[', keptItems(call.db, call.caller.id, 'signature').portions(), ']}', textOf),
   ),
   'POST /api/v1/users/me/signatures': forNamed(async (call) => {
     const change = await readBody<Partial<Signature> & { id: string }>(call, hasFields({ id: isId }), MAX_BODY)
@@ -87,7 +87,7 @@ export const collectionRoutes: Routes = {
   'GET /api/v1/markupLibrary/elements': forNamed(async (call) => {
     requireScope(call, 'markuplibrary:read')
     const wanted = call.query.getAll('ids')
-    return answerList(call, '[', keptItems(call.db, call.caller.id, 'markup').portions(wanted), ']')
+    return answerList(call, '[', keptItems(call.db, call.caller.id, 'markup').portions(wanted), ']', textOf)
   }),
   'POST /api/v1/markupLibrary/elements': forNamed(async (call) => {
     requireScope(call, 'markuplibrary:write')

@@ -49,13 +49,11 @@ function required(toolbar: Toolbar | undefined): Toolbar {
 }
 
 export const toolbarRoutes: Routes = {
-  'GET /api/v1/users/me/toolbars': forNamed((call) => {
-    async function* toolbars() {
-      for await (const records of keptItems(call.db, call.caller.id, 'toolbar').portions())
-        yield records.map((record) => JSON.stringify(toApi(JSON.parse(record) as Toolbar)))
-    }
-    return answerList(call, '{"toolbars":[', toolbars(), ']}')
-  }),
+  'GET /api/v1/users/me/toolbars': forNamed((call) =>
+    answerList(call, '{"toolbars":[', keptItems(call.db, call.caller.id, 'toolbar').portions(), ']}', ({ text }) =>
+      JSON.stringify(toApi(JSON.parse(text) as Toolbar)),
+    ),
+  ),
   'POST /api/v1/users/me/toolbars': forNamed(async (call) => {
     const { id, name, icon, tools } = await readBody<Toolbar>(call, isToolbar)
     return change(call, id, (stored) => {

@@ -5,10 +5,16 @@ import type { Database, Queries } from './database'
 const MOST = 14
 
 const inTurn = createFairQueue({ most: MOST, share: 1 })
+/** Somebody may have a dozen documents in which a change takes minutes. */
+const ofOnePerson = createFairQueue({ most: Number.POSITIVE_INFINITY, share: 4 })
 
 /**
  * A transaction that locks a document or an account. Whoever wants the same one waits here: in the database, each would wait
  * with a connection, until nobody else had any.
  */
-export const changeAlone = <T>(db: Database, what: string, change: (transaction: Queries) => Promise<T>): Promise<T> =>
-  inTurn(what, () => db.transaction().execute(change))
+export const changeAlone = <T>(
+  db: Database,
+  what: string,
+  change: (transaction: Queries) => Promise<T>,
+  person = what,
+): Promise<T> => ofOnePerson(person, () => inTurn(what, () => db.transaction().execute(change)))

@@ -31,3 +31,41 @@ export async function readRows<Row>(db: Queries, question: Question) {
     select ${columns}, is_last from measured where bytes < ${MOST_BYTES} order by ${order}`.execute(db)
   return rows
 }
+
+interface List {
+  readonly table: 'user_items' | 'layers' | 'bookmarks' | 'scales'
+  readonly which: RawBuilder<unknown>
+  /** Columns, the last of which tells the rows apart */
+  readonly order: readonly string[]
+}
+
+interface WrittenRecord {
+  readonly id: string
+  /** As JSON */
+  readonly text: string
+}
+
+const MOST_RECORDS = 1000
+
+/** The records of a list, in portions: there may be more than the memory has room for. */
+export async function* readRecords(
+  db: Queries,
+  { table, which, order }: List,
+): AsyncGenerator<readonly WrittenRecord[]> {
+  const columns = sql.join(order.map((column) => sql.ref(column)))
+  const place = sql.join(order.flatMap((column) => [sql.lit(column), sql.ref(column)]))
+  for (let after = sql<unknown>`true`, isLast = false; !isLast; ) {
+    const rows = await readRows<WrittenRecord & { readonly place: string }>(db, {
+      columns: sql`${sql.ref(order.at(-1) ?? '')} as id, record::text as text, jsonb_build_object(${place})::text as place`,
+      rows: sql`${sql.table(table)} where ${which} and ${after}`,
+      order: columns,
+      long: sql`record`,
+      most: MOST_RECORDS,
+    })
+    yield rows
+    const last = rows.at(-1)
+    isLast = last?.is_last ?? true
+    after = sql`(${columns}) >
+      (select ${columns} from jsonb_populate_record(null::${sql.table(table)}, ${last?.place ?? '{}'}::jsonb))`
+  }
+}

@@ -1,9 +1,12 @@
+import { sql } from 'kysely'
 import { type Check, hasFields, isListOf, isNumber, isOneOf, isText } from '@/core/values/checks'
 import type { Queries } from '../database/database'
 import { toJson } from '../database/json'
+import { readRecords } from '../database/portions'
 import { forDocument, type Routes, readBody } from '../http/call'
 import { invalid } from '../http/failures'
 import { isId, isShortText, maybe, withChange } from '../http/field-checks'
+import { answerList, textOf } from '../http/long-answers'
 import { changeContents } from './changes'
 
 interface Bookmark {
@@ -56,15 +59,10 @@ async function carryOut(
 }
 
 export const bookmarkRoutes: Routes = {
-  'GET /api/v1/documents/:documentId/data/bookmarks': forDocument('Reader', async ({ db, access }) => {
-    const rows = await db
-      .selectFrom('bookmarks')
-      .select('record')
-      .where('document_id', '=', access.documentId)
-      .orderBy('position')
-      .orderBy('id')
-      .execute()
-    return { bookmarks: rows.map(({ record }) => record) }
+  'GET /api/v1/documents/:documentId/data/bookmarks': forDocument('Reader', (call) => {
+    const which = sql`document_id = ${call.access.documentId}`
+    const bookmarks = readRecords(call.db, { table: 'bookmarks', which, order: ['position', 'id'] })
+    return answerList(call, '{"bookmarks":[', bookmarks, ']}', textOf)
   }),
   'POST /api/v1/documents/:documentId/data/bookmarks': forDocument('Collaborator', async (call) => {
     const { documentId } = call.access

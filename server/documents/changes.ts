@@ -76,13 +76,18 @@ export const changeContents = <T>(
   { documentId, userId, wanted }: Membership & Partial<Access>,
   change: (db: Queries) => Promise<Change<T>>,
 ): Promise<T> =>
-  changeAlone(db, documentId, async (transaction) => {
-    if (!(await lockDocument(transaction, documentId))) throw notFound()
-    if (wanted) await requireAccess(transaction, documentId, userId, wanted)
-    const { result, events } = await change(transaction)
-    await recordDocumentEvents(transaction, documentId, events)
-    return result
-  })
+  changeAlone(
+    db,
+    documentId,
+    async (transaction) => {
+      if (!(await lockDocument(transaction, documentId))) throw notFound()
+      if (wanted) await requireAccess(transaction, documentId, userId, wanted)
+      const { result, events } = await change(transaction)
+      await recordDocumentEvents(transaction, documentId, events)
+      return result
+    },
+    userId,
+  )
 
 /** A change of the document itself */
 export const changeDocument = <T>(

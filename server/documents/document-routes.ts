@@ -49,7 +49,7 @@ async function createDocument({ db, caller }: AccountCall, document: NewDocument
   if (pages.length === 0) throw invalid('A document has at least one page.')
   if (new Set(pages.map((page) => page.id)).size < pages.length) throw invalid('Two pages have the same id.')
   try {
-    await db.transaction().execute(async (transaction) => {
+    await changeAlone(db, `@${caller.id}`, async (transaction) => {
       const files = uniqueValues([resourceId, ...pages.map((page) => page.resourceId)])
       // Its size would be told.
       if ((await findForeign(transaction, caller.id, [resourceId])).size > 0) throw forbidden()

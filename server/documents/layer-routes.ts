@@ -1,11 +1,14 @@
+import { sql } from 'kysely'
 import { type Check, hasFields, isNumber, isOneOf, isText } from '@/core/values/checks'
 import { isPlainObject } from '@/core/values/records'
 import type { Access } from '../access/access'
 import type { Queries } from '../database/database'
 import { toJson } from '../database/json'
+import { readRecords } from '../database/portions'
 import { type DocumentCall, forDocument, type Routes, readBody } from '../http/call'
 import { invalid, notFound } from '../http/failures'
 import { isId, isTitle, maybe, withChange } from '../http/field-checks'
+import { answerList, textOf } from '../http/long-answers'
 import { changeContents } from './changes'
 import type { NewEvent } from './events'
 import { PERSONAL_LAYER } from './markup-rules'
@@ -43,9 +46,14 @@ const visible = (db: Queries, { documentId, userId }: Access) =>
 
 export const layerRoutes: Routes = {
   'GET /api/v1/documents/:documentId/layers': forDocument('Reader', async (call) => {
-    const rows = await visible(call.db, call.access).orderBy('position').orderBy('id').execute()
-    const own = { id: PERSONAL_LAYER, label: 'Personal', type: 'Personal', ownerId: call.caller.id }
-    return { layers: [...(call.caller.isAnonymous ? [] : [own]), ...rows.map(({ record }) => record)] }
+    const { documentId, userId } = call.access
+    const own = { id: PERSONAL_LAYER, label: 'Personal', type: 'Personal', ownerId: userId }
+    async function* layers() {
+      if (!call.caller.isAnonymous) yield [{ text: JSON.stringify(own) }]
+      const which = sql`document_id = ${documentId} and (not is_personal or owner_id = ${userId})`
+      yield* readRecords(call.db, { table: 'layers', which, order: ['position', 'id'] })
+    }
+    return answerList(call, '{"layers":[', layers(), ']}', textOf)
   }),
   'POST /api/v1/documents/:documentId/layers': forDocument('Admin', async (call) => {
     const { documentId, userId } = call.access

@@ -55,11 +55,7 @@ async function postBatches(call: DocumentCall, batches: Readonly<Record<string, 
   return Object.fromEntries(entries.map(([pageId], place) => [pageId, results[place] ?? []]))
 }
 
-/** Each by itself: one may be as long as thousands. */
-async function* markupEntries(portions: AsyncIterable<readonly MarkupRow[]> | Iterable<readonly MarkupRow[]>) {
-  for await (const rows of portions)
-    for (const row of rows) yield [JSON.stringify({ ...toStored(toMarkup(row)), pageId: row.page_id })]
-}
+const writeMarkup = (row: MarkupRow) => JSON.stringify({ ...toStored(toMarkup(row)), pageId: row.page_id })
 
 const isBulkQuestion: Check = hasFields({
   pageIds: maybe(isListOf(isId)),
@@ -86,7 +82,7 @@ export const markupRoutes: Routes = {
     const { documentId, userId } = call.access
     const which = sql`page_id = ${call.params.pageId ?? ''} and id = any(${batchIds})`
     const portions = readPortions(call.db, { documentId, userId, which })
-    return answerList(call, '{"annotations":[', markupEntries(portions), ']}')
+    return answerList(call, '{"annotations":[', portions, ']}', writeMarkup)
   }),
   'POST /api/v1/documents/:documentId/data/annotations/fetch-batch': forDocument('Reader', async (call) => {
     const { pageIds, resumeOnPageId, continuationToken } = await readBody<{
@@ -101,7 +97,7 @@ export const markupRoutes: Routes = {
     const write = async function* () {
       const { rows, next } = await readPortion(call.db, { documentId, userId, which, after })
       yield '{"annotations":['
-      yield* writeEntries(markupEntries([rows]))
+      yield* writeEntries(rows.map((row) => [writeMarkup(row)]))
       yield ']'
       if (next) yield `,"resumeOnPageId":"${next.page_id}","continuationToken":"${next.id}"`
       yield '}'

@@ -3,9 +3,11 @@ import { hasFields, isListOf, isNumber, isText } from '@/core/values/checks'
 import { mapValues } from '@/core/values/records'
 import type { Queries } from '../database/database'
 import { toJson } from '../database/json'
+import { readRecords } from '../database/portions'
 import { type DocumentCall, forDocument, MAX_PAGES_BODY, type Routes, readBody } from '../http/call'
 import { notFound } from '../http/failures'
 import { isId, maybe, withChange } from '../http/field-checks'
+import { answerList } from '../http/long-answers'
 import { changeContents } from './changes'
 import type { NewEvent } from './events'
 
@@ -88,13 +90,10 @@ const changeScales = (
 
 export const scaleRoutes: Routes = {
   /** Of all pages at once: an export needs them, and a document may have thousands. */
-  'GET /api/v1/documents/:documentId/data/calibrations': forDocument('Reader', async ({ db, access }) => {
-    const rows = await db
-      .selectFrom('scales')
-      .select(['page_id', 'record'])
-      .where('document_id', '=', access.documentId)
-      .execute()
-    return { calibrations: Object.fromEntries(rows.map(({ page_id, record }) => [page_id, record])) }
+  'GET /api/v1/documents/:documentId/data/calibrations': forDocument('Reader', (call) => {
+    const which = sql`document_id = ${call.access.documentId}`
+    const scales = readRecords(call.db, { table: 'scales', which, order: ['page_id'] })
+    return answerList(call, '{"calibrations":{', scales, '}}', ({ id, text }) => `${JSON.stringify(id)}:${text}`)
   }),
   'GET /api/v1/documents/:documentId/data/:pageId/calibration': forDocument(
     'Reader',

@@ -66,16 +66,23 @@ export async function answerInParts({ caller }: AccountCall, parts: AsyncGenerat
 }
 
 /** The same for one list, with what stands before and behind its entries */
-export function answerList(
+export function answerList<T>(
   call: AccountCall,
   before: string,
-  portions: AsyncIterable<readonly string[]>,
+  portions: AsyncIterable<readonly T[]>,
   behind: string,
+  writeEntry: (entry: T) => string,
 ): Promise<Response> {
+  async function* entries() {
+    // Each by itself: one may be as long as thousands.
+    for await (const portion of portions) for (const entry of portion) yield [writeEntry(entry)]
+  }
   async function* write() {
     yield before
-    yield* writeEntries(portions)
+    yield* writeEntries(entries())
     yield behind
   }
   return answerInParts(call, write())
 }
+
+export const textOf = ({ text }: { readonly text: string }): string => text
