@@ -4,7 +4,7 @@ import { normalizeAnnotation } from '@/annotations/records'
 import { parseSvgPath, pathBounds } from '@/core/geometry/path-commands'
 import { makePageKey } from '@/core/values/document-keys'
 import { groupedBy } from '@/core/values/lists'
-import { share, upload } from '../../server/testing/documents'
+import { pageOf, share, upload } from '../../server/testing/documents'
 import { type Caller, startTestServer } from '../../server/testing/test-server'
 import { SimulatedBrowser, SimulatedTab, simulateTabs } from './simulated-tabs'
 
@@ -329,8 +329,12 @@ test('whoever has drawn on a page that somebody else has deleted meanwhile is to
   await ben.do(async () => (await import('@/core/storage/tell-user')).setErrorDisplay(told))
   ben.tab.isOnline = false
   await ben.do(({ add }) => add())
-  const deletion = { CommandType: 'DeletePage', PageId: pageKey.pageId, CurrentRevision: 1 }
-  await personOf('ann')('POST', `/api/v1/documents/${pageKey.documentId}/pages`, { commands: [deletion] })
+  const other = pageOf(pageKey.documentId, 1)
+  const commands = [
+    { CommandType: 'AddPage', PageId: other.id, Page: other },
+    { CommandType: 'DeletePage', PageId: pageKey.pageId, CurrentRevision: 1 },
+  ]
+  await personOf('ann')('POST', `/api/v1/documents/${pageKey.documentId}/pages`, { commands })
   ben.tab.isOnline = true
   await allSent([ben])
   await vi.waitFor(() => expect(told).toHaveBeenCalled())
