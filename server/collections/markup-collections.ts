@@ -50,13 +50,13 @@ export const collectionRoutes: Routes = {
   'POST /api/v1/users/me/stamps': forNamed(async (call) => {
     const stamp = await readBody<{ id: string; annotation: Annotation }>(call, isStamp, MAX_BODY)
     const files = referencesOf(stamp.annotation)
-    await call.db
-      .transaction()
-      .execute((db) => keptItems(db, call.caller.id, 'stamp').put({ id: stamp.id, record: stamp, files }))
+    await changeAccount(call.db, call.caller.id, (db) =>
+      keptItems(db, call.caller.id, 'stamp').put({ id: stamp.id, record: stamp, files }),
+    )
     return { id: stamp.id }
   }),
   'DELETE /api/v1/users/me/stamps/:stampId': forNamed(({ db, caller, params }) =>
-    keptItems(db, caller.id, 'stamp').remove([params.stampId ?? '']),
+    changeAccount(db, caller.id, (own) => keptItems(own, caller.id, 'stamp').remove([params.stampId ?? ''])),
   ),
 
   'GET /api/v1/users/me/signatures': forNamed((call) =>

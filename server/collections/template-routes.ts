@@ -5,6 +5,7 @@ import { type AccountCall, forNamed, type Routes, readBody } from '../http/call'
 import { ApiFailure, invalid, notFound } from '../http/failures'
 import { isId, isShortText, isTitle } from '../http/field-checks'
 import { readData, receiveUpload } from '../http/uploads'
+import { changeAccount } from '../identity/account-changes'
 import { keptItems } from './kept-items'
 
 const MAX_TEMPLATE = 20 * 2 ** 20
@@ -51,16 +52,14 @@ export const templateRoutes: Routes = {
       return data
     })
     const { id, name, pageSize } = template
-    await db
-      .transaction()
-      .execute((transaction) =>
-        keptItems(transaction, caller.id, 'template').put({ id, record: { id, name, pageSize, file }, files: [file] }),
-      )
+    await changeAccount(db, caller.id, (own) =>
+      keptItems(own, caller.id, 'template').put({ id, record: { id, name, pageSize, file }, files: [file] }),
+    )
   }),
   'PUT /api/v1/documents/templates/:id': forNamed(async (call) => {
     const { id = '' } = call.params
     const { name } = await readBody<{ name: string }>(call, hasFields({ name: isTitle }))
-    await call.db.transaction().execute(async (db) => {
+    await changeAccount(call.db, call.caller.id, async (db) => {
       const items = keptItems<Template>(db, call.caller.id, 'template')
       const template = await items.find(id)
       if (!template) throw notFound()
@@ -68,6 +67,6 @@ export const templateRoutes: Routes = {
     })
   }),
   'DELETE /api/v1/documents/templates/:id': forNamed(({ db, caller, params }) =>
-    keptItems(db, caller.id, 'template').remove([params.id ?? '']),
+    changeAccount(db, caller.id, (own) => keptItems(own, caller.id, 'template').remove([params.id ?? ''])),
   ),
 }

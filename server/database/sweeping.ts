@@ -48,6 +48,19 @@ const removeBytes = (db: Database, files: FileStore, hash: string) =>
     await transaction.deleteFrom('files').where('id', '=', own.id).execute()
   })
 
+/** Some of it: others wait meanwhile. Somebody may restore one at this moment, so they are locked as they are found. */
+const deleteOldTrash = (db: Database): Promise<boolean> =>
+  db.transaction().execute(async (transaction) => {
+    const { rows } = await sql<{ id: string }>`
+      select id from documents where deleted < now() - interval '30 days'
+      order by id limit 50 for no key update`.execute(transaction)
+    await deleteForGood(
+      transaction,
+      rows.map(({ id }) => id),
+    )
+    return rows.length > 0
+  })
+
 /** What is kept for a while only. Files stay for a day after nothing needs them: somebody may be about to name them. */
 export async function sweep(db: Database, files: FileStore, pictures: PagePictures): Promise<void> {
   await sql`delete from events where created < now() - interval '1 day'`.execute(db)
@@ -57,10 +70,7 @@ export async function sweep(db: Database, files: FileStore, pictures: PagePictur
   await sql`delete from oidc where expires < now()`.execute(db)
   await sql`delete from mails where created < now() - interval '30 days'`.execute(db)
 
-  const { rows: trash } = await sql<{ id: string }>`
-    select id from documents where deleted < now() - interval '30 days'`.execute(db)
-  const ids = trash.map(({ id }) => id)
-  await db.transaction().execute((transaction) => deleteForGood(transaction, ids))
+  while (await deleteOldTrash(db));
 
   await sql`delete from file_uses where ended < now() - interval '1 day'`.execute(db)
   await sql`delete from files where created < now() - interval '1 day'

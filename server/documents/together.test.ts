@@ -31,6 +31,9 @@ it('deletes documents that the same people share for good, all at once, and whil
       const layer = { id: newId(), label: 'Walls', type: 'Public' }
       const bookmark = { id: newId(), title: 'Roof', targetPage: page, index: 1 }
       return [
+        other('GET', `/api/v1/documents/${id}`),
+        other('HEAD', `/api/v1/documents/${id}`),
+        other('POST', `/api/v1/documents/${id}/tags`, { AddTags: ['Roof'], RemoveTags: [] }),
         other('POST', `/api/v1/documents/${id}/layers`, layer),
         other('POST', `/api/v1/documents/${id}/data/bookmarks`, [{ bookmarkAction: 'Add', bookmark }]),
         other('POST', `/api/v1/documents/${id}/invites`, { invitee: `${newId()}@x.example`, inviteeRole: 'Reader' }),

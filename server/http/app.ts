@@ -1,6 +1,7 @@
 import type { Readable } from 'node:stream'
 import type { HttpBindings } from '@hono/node-server'
 import type { Context, Hono } from 'hono'
+import { NoResultError } from 'kysely'
 import { requireAccess } from '../access/access'
 import { isUnstorable } from '../database/database'
 import type { Call, Caller, Route, Routes, Services } from './call'
@@ -30,8 +31,15 @@ async function answerRoute(route: Route, call: Call, readCaller: () => Promise<C
     if (caller.isAnonymous) throw forbidden()
     return route.run({ ...call, caller })
   }
-  const access = await requireAccess(call.db, call.params.documentId ?? '', caller.id, route.who)
-  return route.run({ ...call, caller, access })
+  const { who } = route
+  const ask = () => requireAccess(call.db, call.params.documentId ?? '', caller.id, who)
+  try {
+    return await route.run({ ...call, caller, access: await ask() })
+  } catch (failure) {
+    // Document or right may have gone while the call was under way.
+    if (failure instanceof NoResultError) await ask()
+    throw failure
+  }
 }
 
 function toResponse(result: unknown): Response {
