@@ -1,4 +1,4 @@
-import { type Dispatch, type SetStateAction, useEffect, useRef, useState } from 'react'
+import { type Dispatch, type SetStateAction, useEffect, useState } from 'react'
 import { useResizeObserverRef } from '@/core/hooks/elements'
 import { getHistory } from '@/core/navigation/browser-history'
 import { toApiAnnotation } from '@/sync/server-annotations/annotation-records'
@@ -173,21 +173,19 @@ export function SignatureScreen() {
   const [hasSubmitted, setHasSubmitted] = useState(false)
   const [isSwapped, setIsSwapped] = useState(false)
   const { channel, isClosed, close } = useSigningChannel(groupId)
-  const isSending = useRef(false)
 
   async function submit(): Promise<void> {
-    if (isSending.current) return
-    isSending.current = true
-    setHasSubmitted(true)
+    const timer = setTimeout(tellNoConnection, PATIENCE)
     try {
       const annotation = toApiAnnotation(signatureRecord(drawing.strokes.flat(), COLOR))
       await channel.current?.post(groupId, { status: 'submit', annotation })
+      forgetMessage(NO_CONNECTION)
+      setHasSubmitted(true)
     } catch (failure) {
-      setHasSubmitted(false)
       if (isClosedGroup(failure)) close()
       else messageCritical('submitting signature', failure)
     } finally {
-      isSending.current = false
+      clearTimeout(timer)
     }
   }
 
