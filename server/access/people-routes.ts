@@ -1,7 +1,7 @@
 import { hasFields, isFlag, isText } from '@/core/values/checks'
 import type { Queries } from '../database/database'
 import type { Role } from '../database/tables'
-import { changeDocument, documentEvent } from '../documents/changes'
+import { changeContents, changeDocument, documentEvent, raiseVersion } from '../documents/changes'
 import {
   type AccountCall,
   type Call,
@@ -102,8 +102,17 @@ export const peopleRoutes: Routes = {
     requireNamed(call)
     const role = requireGivenRole(call.params.role)
     const { allowAnonymous } = await readBody<{ allowAnonymous: boolean }>(call, hasFields({ allowAnonymous: isFlag }))
-    const { documentId } = call.access
-    return changeDocument(call.db, call.access, async (db) => {
+    const { documentId, userId } = call.access
+    return changeContents(call.db, call.access, async (db) => {
+      const known = await db
+        .selectFrom('links')
+        .select(['seed', 'allow_anonymous'])
+        .where('document_id', '=', documentId)
+        .where('role', '=', role)
+        .executeTakeFirst()
+      // Whoever copies it again changes nothing.
+      if (known?.allow_anonymous === allowAnonymous)
+        return { result: { link: linkAddress(call.settings, known.seed) }, events: [] }
       const { seed } = await db
         .insertInto('links')
         .values({ document_id: documentId, role, allow_anonymous: allowAnonymous, ...newLink(call.settings) })
@@ -112,7 +121,8 @@ export const peopleRoutes: Routes = {
         )
         .returning('seed')
         .executeTakeFirstOrThrow()
-      return { result: { link: linkAddress(call.settings, seed) }, events: [] }
+      const modified = await raiseVersion(db, documentId, userId)
+      return { result: { link: linkAddress(call.settings, seed) }, events: [modified] }
     })
   }),
   'DELETE /api/v1/documents/:documentId/links/:role': forDocument('Admin', async (call) => {

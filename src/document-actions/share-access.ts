@@ -29,13 +29,12 @@ interface RoleTarget {
   readonly role: DocumentRole
 }
 
-/** Answers the link if the browser didn't take it: then the user has to copy it by hand. */
-export async function copyShareLink({
-  documentId,
-  role,
-  existingLink,
-}: RoleTarget & { readonly existingLink?: string | null | undefined }): Promise<string | undefined> {
-  const making = existingLink ? Promise.resolve(existingLink) : createShareLinkAction({ documentId, role })
+/**
+ * Answers the link if the browser didn't take it: then the user has to copy it by hand. The server is always asked: the one
+ * that is known here may have been deleted elsewhere.
+ */
+export async function copyShareLink({ documentId, role }: RoleTarget): Promise<string | undefined> {
+  const making = createShareLinkAction({ documentId, role })
   try {
     // Handed over with the click itself: browsers refuse what comes after a request.
     const text = making.then((link) => new Blob([link], { type: 'text/plain' }))

@@ -95,7 +95,9 @@ export const emptyDeletedDocuments = httpPostNoBody(deletedDocumentsEmptyPath)
 // ---- people ----
 
 /** One request for each person */
-export const inviteToDocument = httpPost<unknown, { inviteeRole: string; invitee: string }>(documentInvitesPath)
+export const inviteToDocument = httpPost<unknown, { inviteeRole: string; invitee: string; id: string }>(
+  documentInvitesPath,
+)
 export const acceptDocumentInvitation = httpPostNoBody<{ documentId: string }>(documentInvitesAcceptPath)
 
 export interface InvitationDetails {

@@ -120,12 +120,21 @@ export async function exportDocumentToCloud(
   window.addEventListener('pagehide', end)
   changeDocument(documentId, { isSyncing: true })
   try {
-    const path = () => documentExportPath({ documentId }, { overwrite: isOverwrite, manual: isManual })
     const { exportDocument } = await loadExport()
-    await fileUploadCreate({ id: documentId, kind: 'exportDocument', path, file: await exportDocument(documentId) })
+    // What is drawn from here on goes into the drive the next time.
+    const began = performance.now()
+    const file = await exportDocument(documentId)
+    const path = () => {
+      const age = Math.round(performance.now() - began)
+      return documentExportPath({ documentId }, { overwrite: isOverwrite, manual: isManual, age })
+    }
+    let lastSyncDate: string | undefined
+    await fileUploadCreate(
+      { id: documentId, kind: 'exportDocument', path, file },
+      { onSuccess: (answer) => ({ lastSyncDate } = JSON.parse(answer)) },
+    )
     const fileSource = findDocument(documentId)?.fileSource
-    const lastSyncDate = new Date().toISOString()
-    const synced = fileSource && { fileSource: { ...fileSource, lastSyncDate } }
+    const synced = fileSource && lastSyncDate && { fileSource: { ...fileSource, lastSyncDate } }
     changeDocument(documentId, { isSyncing: false, status: 0, ...synced })
     forgetMessage(aboutDriveOf(documentId).messageId)
     return true

@@ -138,9 +138,23 @@ export async function createShareLinkAction(target: LinkTarget, options = { allo
   return link
 }
 
+/** Deletes the link that is shown: somebody else may have made another one since. */
 export async function deleteShareLinkAction(target: LinkTarget): Promise<void> {
-  await deleteDocumentLink({ documentId: target.documentId, role: mapRole(target.role) })
-  setShareLink(target, null)
+  const findLink = () => findDocument(target.documentId)?.shareLinks?.[target.role] as string | null | undefined
+  const link = findLink()
+  await deleteDocumentLink({ documentId: target.documentId, role: mapRole(target.role) }, { link })
+  if (findLink() === link) setShareLink(target, null)
+}
+
+/** Names of invitations that were not answered yet: sent again, each is one, with one mail. */
+const unanswered = new Map<string, string>()
+
+async function invite(documentId: string, inviteeRole: string, invitee: string): Promise<void> {
+  const key = `${documentId} ${inviteeRole} ${invitee}`
+  const id = unanswered.get(key) ?? newId()
+  unanswered.set(key, id)
+  await inviteToDocument({ documentId }, { inviteeRole, invitee, id })
+  unanswered.delete(key)
 }
 
 /** One outcome for each address, in their order */
@@ -148,7 +162,7 @@ export const inviteUsersAction = (
   { documentId }: { documentId: string },
   { role, emails }: { readonly role: DocumentRole; readonly emails: readonly string[] },
 ): Promise<PromiseSettledResult<unknown>[]> =>
-  Promise.allSettled(emails.map((invitee) => inviteToDocument({ documentId }, { inviteeRole: mapRole(role), invitee })))
+  Promise.allSettled(emails.map((invitee) => invite(documentId, mapRole(role), invitee)))
 
 /** After an upload, the document as the server has it */
 export async function refreshUploadedDocumentAction({

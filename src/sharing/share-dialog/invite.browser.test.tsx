@@ -69,3 +69,14 @@ test('addresses may stand beside names, as in a list that was copied from a mail
   const emails = ['ada@x.example', 'ben@x.example', 'cem@x.example']
   expect(invite).toHaveBeenCalledWith({ documentId: 'plan' }, { role: 'collaborator', emails })
 })
+
+test('the next address, typed while invitations are being sent, waits for its turn', async () => {
+  let answer = (_outcomes: PromiseSettledResult<unknown>[]): void => undefined
+  invite.mockReturnValue(new Promise((resolve) => (answer = resolve)))
+  await field.fill('ada@x.example')
+  await send.click()
+  await field.fill('ben@x.example')
+  answer([{ status: 'fulfilled', value: undefined }])
+  await expect.element(page.getByText('Ada', { exact: true })).not.toBeInTheDocument()
+  await expect.element(field).toHaveValue('ben@x.example')
+})

@@ -131,6 +131,8 @@ export function Invite({ document, invitation, openShareSettings }: InviteProps)
   const emails = uniqueValues([...pending.map(({ address }) => address), ...addressesIn(typed)])
 
   async function send() {
+    setPending(emails.map((address) => ({ address })))
+    setTyped('')
     const outcomes = await inviteUsersAction({ documentId: document.id }, { role, emails })
     const refused = emails.flatMap((address, place): Pending[] => {
       const outcome = outcomes[place]
@@ -140,8 +142,8 @@ export function Invite({ document, invitation, openShareSettings }: InviteProps)
     })
     const count = emails.length - refused.length
     if (count > 0) messageSuccess(`${count} email ${pluralize('invitation', count)} sent.`)
-    setPending(refused)
-    setTyped('')
+    // What was typed meanwhile waits for the next time.
+    setPending((now) => [...refused, ...now.filter(({ address }) => !emails.includes(address))])
     trackEvent('activation.docshared.invitation')
   }
   return (
@@ -187,7 +189,7 @@ export function Invite({ document, invitation, openShareSettings }: InviteProps)
             color="tertiary"
             size="sm"
             className="ml-auto gap-1.5 font-semibold"
-            onClick={() => copy(linkRole, document.shareLinks?.[linkRole] as string | null | undefined)}
+            onClick={() => copy(linkRole)}
           >
             <QlIcon icon={ICON_DEFINITIONS.androidShare} width={14} />
             {translate('share.modal.button.copyLink')}

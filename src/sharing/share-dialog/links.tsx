@@ -14,8 +14,7 @@ import { DocumentOwner, useDocumentPeople } from './people'
 /** Copies a link; where the browser refuses, it stands in a field to be copied by hand. */
 export function useLinkCopy(documentId: string) {
   const [uncopied, setUncopied] = useState<string>()
-  const copy = async (role: DocumentRole, existingLink: string | null | undefined) =>
-    setUncopied(await copyShareLink({ documentId, role, existingLink }))
+  const copy = async (role: DocumentRole) => setUncopied(await copyShareLink({ documentId, role }))
   const field = uncopied && (
     <div className="text-xs text-fore-200">
       Your browser didn’t copy the link. Copy it from here:
@@ -60,7 +59,7 @@ function LinkSetting({ document, role }: LinkSettingProps) {
             </Button>
           </PopConfirm>
         )}
-        <Button size="sm" className="shrink-0 font-medium text-primary-500" onClick={() => copy(role, link)}>
+        <Button size="sm" className="shrink-0 font-medium text-primary-500" onClick={() => copy(role)}>
           {translate('share.modal.button.copyLink')}
         </Button>
       </div>
