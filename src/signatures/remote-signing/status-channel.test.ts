@@ -6,7 +6,7 @@ import { startTestServer } from '../../../server/testing/test-server'
 const server = await startTestServer()
 const { leave } = actAsPage(server)
 const { setAuthHooks } = await import('@/services/http-client')
-const { setCurrentUser } = await import('@/core/user/current-user')
+const { dispatch } = await import('@/core/store/access')
 const { SigningChannel } = await import('./status-channel')
 
 const lines = new Set<Socket>()
@@ -26,7 +26,7 @@ afterAll(() => {
 test('a signature arrives once, whichever line breaks while it is sent', async () => {
   const ann = await server.register('ann')
   setAuthHooks({ getAuthToken: async () => ann.token ?? '' })
-  setCurrentUser({ id: 'ann', email: 'ann@test.example' })
+  dispatch('authTokenSet', ann.token)
   const heard: string[] = []
   const host = new SigningChannel(({ status }) => void heard.push(status))
   const phone = new SigningChannel(() => undefined)
