@@ -1,9 +1,9 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import type { AnnotationRecord } from '@/annotations/records'
-import { normalizeAnnotation } from '@/annotations/records'
+import { type AnnotationRecord, normalizeAnnotation } from '@/annotations/records'
 import { parseSvgPath, pathBounds } from '@/core/geometry/path-commands'
 import { makePageKey } from '@/core/values/document-keys'
 import { groupedBy } from '@/core/values/lists'
+import type { RecordChange } from '@/documents/annotations/change-intents'
 import { pageOf, share, upload } from '../../server/testing/documents'
 import { type Caller, startTestServer } from '../../server/testing/test-server'
 import { SimulatedBrowser, SimulatedTab, simulateTabs } from './simulated-tabs'
@@ -68,6 +68,7 @@ async function openTab(browser: SimulatedBrowser, name: string, pageKey: PageKey
           all.map((before) => ({ before, after: { ...before, ...fields } })),
         )
       },
+      replace: (list: readonly RecordChange[]) => changes.canvasPageAnnotationsReplace(pageKey, list),
       remove: async (record: AnnotationRecord) => (await changes.canvasPageAnnotationsDelete(pageKey, record))?.changes,
       async undo() {
         const steps = getDocumentHistory(getState(), pageKey).undo ?? []
@@ -253,6 +254,27 @@ test.each<[string, Partial<AnnotationRecord>, Partial<AnnotationRecord>[], objec
 ])('two people %s at once, and there is one, with what both did', async (_, start, changes, joined) => {
   const { ann, ben, seen } = await changeAtOnce(start, changes)
   for (const tab of [ann, ben]) await expect.poll(() => seen(tab)).toMatchObject([joined])
+})
+
+test('two people take the same thing apart at once, and its parts are there once', async () => {
+  const pageKey = await shareDocument()
+  const ann = await openTab(new SimulatedBrowser(), 'ann', pageKey)
+  const ben = await openTab(new SimulatedBrowser(), 'ben', pageKey)
+  await ann.do(({ add }) => add({ subject: 'whole' }))
+  await allSent([ann])
+  await ben.do(({ sync }) => sync())
+  ben.tab.isOnline = false
+  for (const { do: inTab, app } of [ann, ben]) {
+    const parts = ['a', 'b'].map((subject) => ({ after: normalizeAnnotation({ ...line, subject }), newId: subject }))
+    await inTab(({ replace }) => replace([...Object.values(app.onPage()).map((before) => ({ before })), ...parts]))
+  }
+  await allSent([ann])
+  ben.tab.isOnline = true
+  await allSent([ben])
+  for (const tab of [ann, ben]) {
+    await tab.do(({ syncAll }) => syncAll())
+    expect(Object.values(tab.app.onPage()).map(({ subject }) => subject)).toEqual(['a', 'b'])
+  }
 })
 
 test('loading again brings a device to what the server has, whatever it believes to know', async () => {

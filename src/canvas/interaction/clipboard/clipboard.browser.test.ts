@@ -128,7 +128,7 @@ describe('markups on the real clipboard', () => {
     expect(markups(page)).toHaveLength(2)
   })
 
-  it('find their pictures in another document', async () => {
+  it('have pictures of their own in another document', async () => {
     const [page] = pages
     const other = pageAt(await makeMixedDocument([[{}, {}], [{}], [{}, {}]]), 0)
     if (!page) return
@@ -139,6 +139,7 @@ describe('markups on the real clipboard', () => {
     await dispatch(pasteAnnotationsAction(other, { x: 50, y: 50 }, event))
     const [reference] = markups(other)[0]?.resourceReferences ?? []
     expect((await getAnnotationResourceBlob(reference?.key ?? ''))?.type).toBe('image/png')
+    expect(markups(page)[0]?.resourceReferences?.[0]?.key).not.toBe(reference?.key)
   })
 })
 

@@ -322,8 +322,12 @@ test('the caption of a length is dragged, also with Shift while nothing is selec
   const drawnBy = () => middle(find('[data-page] text').getBoundingClientRect()) - middle(before)
   await vi.waitFor(() => expect(drawnBy()).toBeCloseTo(60, 0))
   expect(markups().a?.captionOffset).toBeUndefined()
+  // Somebody else renames it meanwhile.
+  const renamed = { ...markups().a, subject: 'Wall' } as AnnotationRecord
+  setWholeState(setPageAnnotations(getState(), SAMPLE_PAGE, { a: renamed }))
   await realInput.mouse('up', [0, 0])
   await vi.waitFor(() => expect(caption().y - before.y).toBeCloseTo(70, 0))
+  expect(markups().a?.subject).toBe('Wall')
 
   const dragged = centerOf('Caption Gripper')
   const offset = markups().a?.captionOffset?.y ?? 0
