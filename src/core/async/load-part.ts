@@ -86,10 +86,12 @@ const fetchPage = (): Promise<string | undefined> =>
 
 const ASK_EVERY_MS = 2000
 
+export const canFetchParts = async (): Promise<boolean> => Boolean(await fetchPage())
+
 /** Browsers don't notice every lost connection, nor that one is back. */
 export function untilPartsCanBeFetched(signal: AbortSignal): Promise<void> {
   const ask = async () => {
-    if (!(await fetchPage())) throw new Error('The server can’t be reached')
+    if (!(await canFetchParts())) throw new Error('The server can’t be reached')
   }
   return retry(ask, { attempts: Infinity, timeout: ASK_EVERY_MS, signal })
 }

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { UnexpectedError } from '../errors'
+import { isConnectionFailure, UnexpectedError } from '../errors'
 import { createRpcClient, createWorkerClient, type ServerOptions, serveWorkerRpc, withRpcOverrides } from './worker-rpc'
 
 const methods = {
@@ -97,6 +97,12 @@ test('a worker that never starts fails every call', async () => {
   const client = createWorkerClient<{ echo(): void }>(worker, 'echo')
   await expect(client.echo()).rejects.toThrow('Worker "echo" failed to load')
   await expect(client.echo()).rejects.toBeInstanceOf(UnexpectedError)
+  expect(isConnectionFailure(await client.echo().catch((failure: unknown) => failure))).toBe(false)
+})
+
+test('a worker whose code never comes is a lost connection', async () => {
+  const client = createWorkerClient<{ echo(): void }>(new Worker('/nothing/here.js'), 'echo')
+  expect(isConnectionFailure(await client.echo().catch((failure: unknown) => failure))).toBe(true)
 })
 
 test('local versions stand in front of remote methods', async () => {

@@ -1,4 +1,4 @@
-import { UnexpectedError } from '../errors'
+import { NetworkRequestError, UnexpectedError } from '../errors'
 import { newUuid } from '../values/ids'
 
 /** A server announces itself with this type once it listens. */
@@ -265,7 +265,8 @@ export function createWorkerClient<Methods>(
     new Promise<Worker>((resolve, reject) => {
       worker.addEventListener('error', (event) => {
         const error = new UnexpectedError(`Worker "${serviceName}" failed to load`)
-        reject(error.withCause(event.error ?? event))
+        // A fault in its code has a message. Without one, the code has never come.
+        reject(error.withCause(event.message ? (event.error ?? event) : new NetworkRequestError('WORKER')))
       })
       subscribe(worker, (message) => {
         if (message.type !== RPC_READY_TYPE) return false
