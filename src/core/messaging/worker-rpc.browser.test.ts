@@ -101,7 +101,9 @@ test('a worker that never starts fails every call', async () => {
 })
 
 test('a worker whose code never comes is a lost connection', async () => {
-  const client = createWorkerClient<{ echo(): void }>(new Worker('/nothing/here.js'), 'echo')
+  const address = URL.createObjectURL(new Blob())
+  URL.revokeObjectURL(address)
+  const client = createWorkerClient<{ echo(): void }>(new Worker(address), 'echo')
   expect(isConnectionFailure(await client.echo().catch((failure: unknown) => failure))).toBe(true)
 })
 
