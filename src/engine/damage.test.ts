@@ -41,7 +41,7 @@ async function soundFiles(): Promise<Uint8Array[]> {
 async function use(bytes: Uint8Array) {
   const document = await EngineDocument.open(bytes)
   try {
-    document.layers.giveIds()
+    document.layers.giveIds('file')
     readOutline(document)
     for (const page of document.pages.slice(0, 3)) {
       drawPageRegion(page, { zoom: 0.5, rotation: 0, left: 0, top: 0, width: 50, height: 50 }, {}, () => undefined)

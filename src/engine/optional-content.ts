@@ -1,4 +1,4 @@
-import { newId } from '@/core/values/ids'
+import { derivedId, newId } from '@/core/values/ids'
 import type { ObjectStore } from './objects/object-store'
 import { name, PdfDictionary, type PdfInput, type PdfValue } from './objects/values'
 
@@ -99,11 +99,14 @@ export class OptionalContent {
     return this.groups.find((group) => group.dictionary === dictionary)
   }
 
-  /** Answers whether any layer lacked its lasting id. */
-  giveIds(): boolean {
-    const nameless = this.groups.filter((group) => !group.id)
-    for (const { dictionary } of nameless) dictionary.set(ID_KEY, newId())
-    return nameless.length > 0
+  /**
+   * Layers that came without a lasting id get one that follows from the file: whoever opens it gives the same, so it needn't
+   * be written for that.
+   */
+  giveIds(file: string): void {
+    for (const [index, { id, name: title, dictionary }] of this.groups.entries()) {
+      if (!id) dictionary.set(ID_KEY, derivedId(`${file}/${index}/${title}`))
+    }
   }
 
   /** Layers that the tree leaves out are not part of it: viewers don't list them either. */

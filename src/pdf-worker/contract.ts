@@ -29,8 +29,6 @@ export interface EngineDocumentRef {
   readonly doc: { readonly ptr: number }
   /** Length of the file it was opened from; 0 for documents made in the worker. */
   readonly sizeBytes: number
-  /** Opening changed the file (layers got lasting ids), so it should be stored again. */
-  readonly isDirty?: boolean
   /** Cut out of a page by `snapshotPage`. */
   readonly snapshot?: boolean
   /** The page's own id of the document; derived annotation names build on it. */
@@ -263,11 +261,7 @@ export interface DocumentReferenceAnnotation {
   readonly groupId?: string
 }
 
-export interface PageAnnotationsResult {
-  /** Annotations without a name got one, so the file should be stored again. */
-  readonly isDirty: boolean
-  readonly value: Readonly<Record<string, DocumentReferenceAnnotation>>
-}
+export type PageAnnotations = Readonly<Record<string, DocumentReferenceAnnotation>>
 
 export interface ApplyAnnotationsOptions {
   readonly includeReferenceAnnotations?: boolean
@@ -471,7 +465,7 @@ export interface PdfSdkService {
   copyDocumentProperties(target: Ref, source: Ref): void
   prepareDocument(ref: Ref): void
   prepareDocumentForTemplate(ref: Ref, pageIndex: number, options?: { flattenAnnotations?: boolean }): Blob
-  getPageAnnotations(ref: Ref, pageIndex: number): PageAnnotationsResult
+  getPageAnnotations(ref: Ref, pageIndex: number): PageAnnotations
   getPageAnnotationCount(ref: Ref, pageIndex: number): number
   /** Answers how many markups could not be written: the file lacks them. */
   applyAnnotationsToPage(

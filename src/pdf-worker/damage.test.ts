@@ -70,7 +70,7 @@ test('what damaged files hold is read and rewritten as far as it can be', async 
   let used = 0
   for (let seed = from; seed < to; seed++) {
     try {
-      const { document } = await openEngineDocument(damageFile(FILE, seed).buffer)
+      const document = await openEngineDocument(damageFile(FILE, seed).buffer)
       await workOnEverything(document)
       document.close()
       used++

@@ -1,4 +1,5 @@
 import { afterEach, beforeAll, describe, expect, it, vi } from 'vitest'
+import type { EngineDocument } from '@/engine/document'
 import { loadNodeEngine } from '@/engine/node-engine'
 import { samplePdf } from '@/engine/sample-pdf'
 import { inDocumentQueue } from './document-queue'
@@ -55,22 +56,22 @@ describe('downloading a document', () => {
     vi.stubGlobal('fetch', async () => new Response('', { status: 404 }))
     await expect(getDocumentFromUrl('/a.pdf')).rejects.toThrow(DocumentFetchError)
     vi.stubGlobal('fetch', async () => new Response(samplePdf([{}])))
-    await expect(getDocumentFromUrl('/a.pdf')).resolves.toMatchObject({ isDirty: false })
+    await expect(getDocumentFromUrl('/a.pdf')).resolves.toHaveProperty('doc')
   })
 })
 
-it('gives layers a lasting id once', async () => {
+it('gives layers the same lasting id for everybody who opens the file', async () => {
   const file = samplePdf([{}], {
     catalog: '/OCProperties<</OCGs[1000 0 R]/D<</Order[1000 0 R]>>>>',
     objects: { 1000: '<</Type/OCG/Name(Walls)>>' },
   })
-  const first = await openEngineDocument(file.buffer)
-  expect(first.isDirty).toBe(true)
-  const again = await openEngineDocument(saveDocumentToBuffer(first.document))
-  expect(again.isDirty).toBe(false)
-  expect(again.document.layers.groups.map(({ id, name }) => [id, name])).toEqual([
-    [first.document.layers.groups[0]?.id, 'Walls'],
-  ])
+  const layersOf = ({ layers }: EngineDocument) => layers.groups.map(({ id, name }) => [id, name])
+  const first = await openEngineDocument(file.slice().buffer)
+  const second = await openEngineDocument(file.buffer)
+  const saved = await openEngineDocument(saveDocumentToBuffer(first))
+  const all = [first, second, saved].map(layersOf)
+  expect(all).toEqual(all.map(() => [[expect.stringMatching(/./), 'Walls']]))
+  expect(new Set(all.flat(2)).size).toBe(2)
 })
 
 it('runs the requests of one document one after the other, also after a failure', async () => {

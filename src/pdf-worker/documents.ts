@@ -24,10 +24,10 @@ export class DocumentFetchError extends Error {
 }
 
 /** Puts a document into the table, from where the page can name it. */
-export function holdDocument(document: EngineDocument, sizeBytes = 0, isDirty?: boolean): EngineDocumentRef {
+export function holdDocument(document: EngineDocument, sizeBytes = 0): EngineDocumentRef {
   const ptr = nextNumber++
   table.set(ptr, { document, sizeBytes })
-  return { doc: { ptr }, sizeBytes, ...(isDirty !== undefined && { isDirty }) }
+  return { doc: { ptr }, sizeBytes }
 }
 
 export function toEngineDocument(ref: EngineDocumentRef): EngineDocument {
@@ -41,16 +41,15 @@ export function toEngineDocument(ref: EngineDocumentRef): EngineDocument {
 export const listDocuments = () =>
   [...table].map(([ptr, { document, sizeBytes }]) => ({ ptr, sizeBytes, ...(document.id && { id: document.id }) }))
 
-/** Opens a file. Layers that lack a lasting id get one, which makes the document worth storing again. */
-export async function openEngineDocument(bytes: ArrayBuffer): Promise<{ document: EngineDocument; isDirty: boolean }> {
+export async function openEngineDocument(bytes: ArrayBuffer): Promise<EngineDocument> {
   const document = await EngineDocument.open(new Uint8Array(bytes))
-  return { document, isDirty: document.layers.giveIds() }
+  // Files with the same layers, as many programs write them, are rarely as long as each other.
+  document.layers.giveIds(`${bytes.byteLength}`)
+  return document
 }
 
-async function openAndHold(bytes: ArrayBuffer): Promise<EngineDocumentRef> {
-  const { document, isDirty } = await openEngineDocument(bytes)
-  return holdDocument(document, bytes.byteLength, isDirty)
-}
+const openAndHold = async (bytes: ArrayBuffer): Promise<EngineDocumentRef> =>
+  holdDocument(await openEngineDocument(bytes), bytes.byteLength)
 
 export const createDocument = async () => holdDocument(await EngineDocument.create())
 

@@ -39,7 +39,7 @@ const PLAN = samplePdf(
   },
 )
 
-const openPlan = async () => (await openEngineDocument(PLAN.slice().buffer)).document
+const openPlan = () => openEngineDocument(PLAN.slice().buffer)
 
 /** Red walls, a blue square on no layer, black doors and green notes, or "-" for paper. */
 const look = (document: EngineDocument, index = 0) =>
@@ -184,7 +184,7 @@ test.each([
       inherited: `/MediaBox[0 0 200 300]${inherited}`,
       objects: { 1001: '<</Type/OCG/Name(Walls)>>', 1002: '<</Properties<</Walls 1001 0 R>>>>' },
     })
-    const { document } = await openEngineDocument(file.slice().buffer)
+    const document = await openEngineDocument(file.slice().buffer)
     const layers = fromFile(document, { Walls: { isDeleted: true, isContentDeleted: true } })
     const target = await EngineDocument.create()
     for (const index of [0, 1]) await exportDocumentPage(target, document, index, null, { layers })

@@ -16,7 +16,7 @@ import { embedDecodedPicture, embedStoredPicture } from './embedded-pictures'
 import { addBlankPage, flattenPage } from './pages'
 import { reportProgress } from './request-scope'
 
-const openFile = async (file: Blob) => (await openEngineDocument(await readFileBytes(file))).document
+const openFile = async (file: Blob) => openEngineDocument(await readFileBytes(file))
 
 /** Closes the document if the work on it fails; else that is up to whoever gets it. */
 async function buildDocument(open: Promise<EngineDocument>, work: (document: EngineDocument) => unknown) {

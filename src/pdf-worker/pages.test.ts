@@ -60,7 +60,7 @@ describe('page operations', () => {
   })
 })
 
-it('lists the annotations of a page, naming those of the whole file at once: it is kept with them', async () => {
+it('lists the annotations of a page; those without a name keep what they were called when pages change', async () => {
   const square =
     "<</Type/Annot/Subtype/Square/Rect[30 40 10 20]/F 130/CreationDate(D:20240506090809+02'00')/Contents(hi)>>"
   const document = await EngineDocument.open(
@@ -68,13 +68,16 @@ it('lists the annotations of a page, naming those of the whole file at once: it 
       objects: { 1000: square, 1001: square },
     }),
   )
-  const first = await pages.getPageAnnotations(document, 0)
-  const second = await pages.getPageAnnotations(document, 0)
-  const nextPage = await pages.getPageAnnotations(document, 1)
-  expect([first.isDirty, second.isDirty, nextPage.isDirty]).toEqual([true, false, false])
-  const [record] = Object.values(second.value)
+  const namesOn = async (page: number) =>
+    Object.values(await pages.getPageAnnotations(document, page)).map(({ referenceId }) => referenceId)
+  const [names, next] = [await namesOn(0), await namesOn(1)]
+  expect(names).not.toEqual(next)
+  pages.exchangePages(document, 0, 1)
+  expect([await namesOn(1), await namesOn(0)]).toEqual([names, next])
+  pages.deletePage(document, 0)
+  const [record] = Object.values(await pages.getPageAnnotations(document, 0))
   expect(record).toMatchObject({
-    referenceId: Object.values(first.value)[0]?.referenceId,
+    referenceId: names[0],
     referenceBounds: { left: 10, top: 20, right: 30, bottom: 40 },
     created: '2024-05-06T07:08:09.000Z',
     content: 'hi',

@@ -14,13 +14,13 @@ import type {
   EngineAnnotationInput,
   EngineDocumentRef,
   LayerRenderOptions,
-  PageAnnotationsResult,
+  PageAnnotations,
   PageExportOptions,
 } from './contract'
 import { getDocumentSize, holdDocument, saveDocumentToBuffer, toEngineDocument } from './documents'
 import { drawPageTemplate, fillPageColor } from './draw-background'
 import { removeLayersOfPage } from './file-layers'
-import { forEachNamedAnnotation, nameUnnamedAnnotations, shownBounds } from './pdf-objects'
+import { annotationNames, nameUnnamedAnnotations, shownBounds } from './pdf-objects'
 
 const DEFAULT_PAGE_SIZE = { width: 2385, height: 3370 }
 
@@ -32,20 +32,28 @@ export function rotatePage(document: EngineDocument, pageIndex: number, quarterT
   document.page(pageIndex).rotation += quarterTurns * 90
 }
 
+// What has no name in the file is called after its place there. Whoever changes the pages writes the names down before.
+
 export function exchangePages(document: EngineDocument, from: number, to: number): boolean {
+  prepareDocument(document)
   document.exchangePages(from, to)
   return true
 }
 
 /** Takes a page out of its place and puts it at the other one. */
 export function movePage(document: EngineDocument, from: number, to: number): boolean {
+  prepareDocument(document)
   document.movePage(from, to)
   return true
 }
 
-export const deletePage = (document: EngineDocument, pageIndex: number) => document.removePage(pageIndex)
+export function deletePage(document: EngineDocument, pageIndex: number) {
+  prepareDocument(document)
+  document.removePage(pageIndex)
+}
 
 export function duplicatePage(document: EngineDocument, pageIndex: number): boolean {
+  prepareDocument(document)
   document.insertPages(pageIndex + 1, [document.page(pageIndex)])
   return true
 }
@@ -71,6 +79,7 @@ export function addBlankPage(
 
 export function addNewPage(document: EngineDocument, afterIndex: number, options: BlankPageOptions = {}) {
   const template = options.templateDoc && toEngineDocument(options.templateDoc)
+  prepareDocument(document)
   addBlankPage(document, afterIndex + 1, options, template)
 }
 
@@ -82,6 +91,7 @@ export function duplicateDocumentPage(
   targetIndex?: number,
 ): number {
   const index = typeof targetIndex === 'number' ? Math.min(targetIndex + 1, target.pageCount) : target.pageCount
+  nameUnnamedAnnotations(document, pageIndex)
   target.insertPages(index, [document.page(pageIndex)])
   return index
 }
@@ -96,6 +106,7 @@ export function filterDocumentPages(document: EngineDocument, keep: readonly num
 }
 
 export async function createDocumentFromPage(document: EngineDocument, pageIndex: number): Promise<EngineDocumentRef> {
+  nameUnnamedAnnotations(document, pageIndex)
   const copy = await document.extractPage(document.page(pageIndex))
   return holdDocument(copy, getDocumentSize(copy))
 }
@@ -107,6 +118,7 @@ export async function exportDocumentPage(
   rotation: number | null | undefined,
   { cropBox, extendedBackground, annotations, layers, includeReferenceAnnotations }: PageExportOptions = {},
 ): Promise<void> {
+  nameUnnamedAnnotations(source, pageIndex)
   const [page] = target.insertPages(target.pageCount, [source.page(pageIndex)])
   if (!page) return
   if (layers) removeLayersOfPage(page, layers)
@@ -217,14 +229,11 @@ export async function getPageAnnotations(
   document: EngineDocument,
   pageIndex: number,
   takeTurn: TakeTurn = (work) => work(),
-): Promise<PageAnnotationsResult> {
-  const found: [PdfDictionary, string, number][] = []
-  const isDirty = await takeTurn(async () => {
+): Promise<PageAnnotations> {
+  const found = await takeTurn(async () => {
     const page = document.page(pageIndex)
-    const hasNewNames = forEachNamedAnnotation(document.id, page, (...annotation) => found.push(annotation))
-    // Whoever asks keeps the file with its names: once, and not again for each page that comes into view.
-    if (hasNewNames) prepareDocument(document)
-    return hasNewNames
+    const names = annotationNames(document.id, page)
+    return page.annotations.map((annotation, index) => [annotation, names[index] ?? '', index] as const)
   })
   const read: DocumentReferenceAnnotation[] = []
   for (let at = 0; at < found.length; at += ANNOTATIONS_A_TURN) {
@@ -234,7 +243,7 @@ export async function getPageAnnotations(
     )
     for (const record of records) read.push(record)
   }
-  return { isDirty, value: Object.fromEntries(withGroups(read).map((record) => [record.id, record])) }
+  return Object.fromEntries(withGroups(read).map((record) => [record.id, record]))
 }
 
 export async function applyAnnotationsToPage(

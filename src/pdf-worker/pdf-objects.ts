@@ -77,33 +77,20 @@ export const annotationNames = (documentId: string | undefined, page: EnginePage
   return [...names]
 }
 
-/** Visits a page's annotations, each with a name of its own; answers whether any had to be given one. */
-export function forEachNamedAnnotation(
-  documentId: string | undefined,
-  page: EnginePage,
-  visit: (annotation: PdfDictionary, name: string, index: number) => void = () => undefined,
-): boolean {
-  let isDirty = false
-  const names = annotationNames(documentId, page)
-  for (const [index, annotation] of page.annotations.entries()) {
-    const name = names[index] ?? ''
-    if (annotation.text('NM') !== name) {
-      annotation.set('NM', name)
-      isDirty = true
-    }
-    visit(annotation, name, index)
-  }
-  return isDirty
-}
-
-export const nameUnnamedAnnotations = (document: EngineDocument, pageIndex: number): boolean =>
-  forEachNamedAnnotation(document.id, document.page(pageIndex))
-
+/** A page's annotations by their names, which stand in the file from now on. */
 export function annotationsById(documentId: string | undefined, page: EnginePage): Map<string, PdfDictionary> {
-  const named = new Map<string, PdfDictionary>()
-  forEachNamedAnnotation(documentId, page, (annotation, name) => named.set(name, annotation))
-  return named
+  const names = annotationNames(documentId, page)
+  return new Map(
+    page.annotations.map((annotation, index) => {
+      const name = names[index] ?? ''
+      if (annotation.text('NM') !== name) annotation.set('NM', name)
+      return [name, annotation]
+    }),
+  )
 }
+
+export const nameUnnamedAnnotations = (document: EngineDocument, pageIndex: number): unknown =>
+  annotationsById(document.id, document.page(pageIndex))
 
 // ---- pages and appearances ----
 

@@ -1,6 +1,7 @@
 import { MemoryError } from '@/core/errors'
 import { invertMatrix, transformPoint } from '@/core/geometry/matrices'
 import { type EdgeRect, rectFromPoints, rectHeight, rectWidth, transformRect } from '@/core/geometry/rectangles'
+import { newId } from '@/core/values/ids'
 import { separateBaseLayer } from '@/engine/base-layer'
 import { cutOut } from '@/engine/cutting-out'
 import type { EngineDocument } from '@/engine/document'
@@ -377,5 +378,6 @@ export async function snapshotPage(
   const { left, top: bottom, right, bottom: top } = transformRect(clippedView(page, turn, clip), toPage)
   const snapshot = await cutOut(page, { left, top, right, bottom })
   snapshot.page(0).rotation = page.rotation + turn
-  return { ...holdDocument(snapshot, 0, snapshot.layers.giveIds()), snapshot: true }
+  snapshot.layers.giveIds(newId())
+  return { ...holdDocument(snapshot), snapshot: true }
 }

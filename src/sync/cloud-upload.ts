@@ -11,7 +11,6 @@ import { joinList } from '@/core/values/text'
 import { getResourceDownloadUri, uploadResource } from '@/documents/annotations/resources'
 import { getPreparedDocumentFile } from '@/documents/files/document-export'
 import { type DocumentHandle, withDocument } from '@/documents/opening/document-handle'
-import { changePagesInTurn } from '@/documents/operations/page-files'
 import { findStoredFile } from '@/documents/storage/browser-storage'
 import {
   DOCUMENT_STATUS,
@@ -26,6 +25,7 @@ import { changeDocument, findDocument, getDocumentById, handDocumentOver } from 
 import { type PageRecord, pageToApi } from '@/documents/store/page-records'
 import { changePageHere, getDocumentPageIds, getDocumentPages, namePageFiles } from '@/documents/store/pages-slice'
 import { getPendingDocumentFile, tellFileChanged } from '@/documents/worker/open-documents'
+import { changePagesInTurn } from '@/documents/worker/page-turns'
 import { saveDocumentFile } from '@/documents/worker/pdf-worker-client'
 import { createDocumentRequest, deleteDocument, fetchDocument, restoreDocument } from '@/services/document-requests'
 import { resourcePath } from '@/services/endpoints'

@@ -5,6 +5,7 @@ import { stripKnownExtension, withKnownType } from '@/core/files/file-types'
 import { useStableCallback } from '@/core/hooks/callbacks'
 import { useAsyncValue } from '@/core/hooks/values'
 import { useStoreSelector } from '@/core/store/access'
+import { newUuid } from '@/core/values/ids'
 import { clamp } from '@/core/values/numbers'
 import { formatPageDimensionsLabel } from '@/documents/store/page-sizes'
 import { toOpenFailure } from '@/documents/worker/open-failure'
@@ -100,6 +101,7 @@ export function CustomTemplateCreation({ source: firstSource, onBack, ...on }: C
   const [pageCount, setPageCount] = useState(0)
   const [pageIndex, setPageIndex] = useState(0)
   const isCreating = useRef(false)
+  const [id] = useState(newUuid)
   const isFull = useStoreSelector((state) => Object.keys(getCustomTemplates(state)).length >= MAX_CUSTOM_TEMPLATES)
   const onFull = useStableCallback(on.onFull)
   useEffect(() => {
@@ -135,11 +137,11 @@ export function CustomTemplateCreation({ source: firstSource, onBack, ...on }: C
   )
   const unit = useStoreSelector(getMeasurementUnit)
 
-  async function create(values: Parameters<typeof createTemplate>[1]): Promise<void> {
+  async function create(values: Omit<Parameters<typeof createTemplate>[1], 'id'>): Promise<void> {
     if (!source) return
     isCreating.current = true
     try {
-      on.onCreated(await createTemplate(await source.findPage(pageIndex), values))
+      on.onCreated(await createTemplate(await source.findPage(pageIndex), { ...values, id }))
     } catch (failure) {
       messageCritical('creating template', failure)
     }

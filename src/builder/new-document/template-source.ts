@@ -46,6 +46,8 @@ export const measurePage = ({ file, pageIndex }: PageInFile) =>
   withFile(file, (document) => sdkGetPageDimensions(document, pageIndex))
 
 interface NewTemplate {
+  /** The same in each try: the server may have it, though its answer was lost. */
+  readonly id: string
   readonly name: string
   readonly flattenAnnotations: boolean
 }
@@ -55,9 +57,8 @@ const PICTURE_SIZE = { maxWidth: 298, maxHeight: 422 }
 /** Cuts the page out, keeps it here, and gives it to the account. */
 export async function createTemplate(
   { file: source, pageIndex }: PageInFile,
-  { name, flattenAnnotations }: NewTemplate,
+  { id, name, flattenAnnotations }: NewTemplate,
 ): Promise<CustomTemplate> {
-  const id = newUuid()
   const { page, pageSize } = await withFile(source, async (document) => {
     const { width, height } = await sdkGetPageDimensions(document, pageIndex)
     return {

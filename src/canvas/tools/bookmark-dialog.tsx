@@ -1,9 +1,11 @@
+import { useStore } from '@tanstack/react-form'
+import { useState } from 'react'
 import { dispatch, getState } from '@/core/store/access'
 import type { DocumentKey } from '@/core/values/document-keys'
 import { newUuid } from '@/core/values/ids'
 import { addBookmarkAction, changeBookmarkAction } from '@/documents/operations/bookmark-operations'
 import { type BookmarkRecord, selectDocumentBookmarks } from '@/documents/store/bookmarks'
-import { getPageAtIndex, getPageById } from '@/documents/store/pages-slice'
+import { getPageById } from '@/documents/store/pages-slice'
 import { Dialog } from '@/ui/kit/dialog/dialog'
 import { DialogButtons, MAIN_BUTTON } from '@/ui/kit/dialog/dialog-buttons'
 import { useAppForm } from '@/ui/kit/form/app-form'
@@ -11,7 +13,7 @@ import { FormRoot } from '@/ui/kit/form/fields'
 import { fieldValidators, validateNotBlank, validateRequired } from '@/ui/kit/form/validators'
 import { messageText } from '@/ui/messages/lookup'
 import { messageCritical, messageSuccess } from '@/ui/toasts/toasts-slice'
-import { PageNumberInput, validatePageNumber } from './page-number-input'
+import { PageNumberInput, usePageOfNumber, validatePageNumber } from './page-number-input'
 
 interface BookmarkDialogProps {
   readonly documentKey: DocumentKey
@@ -33,32 +35,39 @@ function nextIndex(documentId: string, parent: string | null): number {
   return siblings.reduce((next, { index }) => Math.max(next, index + 1), 0)
 }
 
-async function saveBookmark(
-  { documentKey: { documentId }, bookmark, parent: wanted = null, position }: BookmarkDialogProps,
-  title: string,
-  pageId: string,
+async function addBookmark(
+  { documentKey: { documentId }, parent: wanted = null, position }: BookmarkDialogProps,
+  fields: Pick<BookmarkRecord, 'id' | 'title' | 'pageId'>,
 ): Promise<void> {
-  if (bookmark) return dispatch(changeBookmarkAction(documentId, bookmark.id, { title, pageId }))
   // Somebody else may have deleted it meanwhile: nobody would see what lies below it.
   const isGone = wanted !== null && !selectDocumentBookmarks(getState(), documentId).some(({ id }) => id === wanted)
   const parent = isGone ? null : wanted
   const index = isGone || position === undefined ? nextIndex(documentId, parent) : position
-  return dispatch(addBookmarkAction({ id: newUuid(), documentId, title, pageId, parent, index, fitMode: 'full' }))
+  return dispatch(addBookmarkAction({ ...fields, documentId, parent, index, fitMode: 'full' }))
 }
 
 function BookmarkForm(props: BookmarkDialogProps) {
   const { documentKey, pageCount, currentPage, bookmark, title = '', pageNumber = currentPage, onClose } = props
-  const storedIndex = bookmark && getPageById(bookmark.pageId)(getState())?.index
+  const { documentId } = documentKey
+  const [start] = useState(() => {
+    const index = bookmark && getPageById(bookmark.pageId)(getState())?.index
+    // The id is the same in each try: the server may have the bookmark, though its answer was lost.
+    const id = newUuid()
+    return { id, title: bookmark?.title ?? title, pageNumber: String(index === undefined ? pageNumber : index + 1) }
+  })
   const form = useAppForm({
-    defaultValues: {
-      title: bookmark?.title ?? title,
-      pageNumber: String(storedIndex === undefined ? pageNumber : storedIndex + 1),
-    },
+    defaultValues: { title: start.title, pageNumber: start.pageNumber },
     async onSubmit({ value }) {
-      const page = getPageAtIndex(documentKey.documentId, Number(value.pageNumber) - 1)(getState())
-      if (!page) return
+      if (!pageId) return
+      const name = value.title.trim()
       try {
-        await saveBookmark(props, value.title.trim(), page.id)
+        if (bookmark) {
+          const changes = {
+            ...(name !== start.title && { title: name }),
+            ...(value.pageNumber !== start.pageNumber && { pageId }),
+          }
+          await dispatch(changeBookmarkAction(documentId, bookmark.id, changes))
+        } else await addBookmark(props, { id: start.id, title: name, pageId })
         messageSuccess(bookmark ? 'Bookmark updated' : 'Bookmark added')
         onClose()
       } catch (failure) {
@@ -66,6 +75,10 @@ function BookmarkForm(props: BookmarkDialogProps) {
       }
     },
   })
+  const pageId = usePageOfNumber(
+    documentId,
+    useStore(form.store, ({ values }) => values.pageNumber),
+  )
   const kind = bookmark ? 'edit' : 'add'
   return (
     <form.AppForm>

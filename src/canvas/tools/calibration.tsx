@@ -24,7 +24,7 @@ import { type PageToolProps, usePageTool } from './tool-base'
 /** A length on the paper, in points, and the page where it was traced */
 interface TracedLength {
   readonly length: number
-  readonly pageIndex: number
+  readonly pageId: string
 }
 
 interface CalibrationRequest {
@@ -87,7 +87,7 @@ function answer(traced: TracedLength): void {
   if (asked) return void asked.onMeasured(traced)
   const prefill = toTypedLength(traced.length)
   openScaleBanner({
-    currentPageIndex: traced.pageIndex,
+    pageId: traced.pageId,
     ...(prefill && { prefill }),
     changeToolAfterSubmit: toolBefore(),
   })
@@ -114,7 +114,7 @@ export function CalibrationTool(page: PageToolProps) {
         const line = snapValueOf(drawn)
         if (!line) return
         page.onUsed?.(used.tool, { pageKey: page.pageId })
-        answer({ length: polylineLength(pathToPoints(line.geometry ?? [])), pageIndex: page.pageIndex })
+        answer({ length: polylineLength(pathToPoints(line.geometry ?? [])), pageId: page.pageId.pageId })
       },
       // A stray click or two fingers that zoom end no calibration: only another tool does.
       cancel: () => creation.setCreation(null),

@@ -1,9 +1,8 @@
+import { useStore } from '@tanstack/react-form'
 import { useState } from 'react'
-import { getState } from '@/core/store/access'
 import type { PageKey } from '@/core/values/document-keys'
 import { clamp } from '@/core/values/numbers'
 import { buildHyperlinkUri, parseWebAddress } from '@/documents/store/page-links'
-import { getPageAtIndex } from '@/documents/store/pages-slice'
 import { Dialog } from '@/ui/kit/dialog/dialog'
 import { DialogButtons, MAIN_BUTTON } from '@/ui/kit/dialog/dialog-buttons'
 import { useAppForm } from '@/ui/kit/form/app-form'
@@ -11,7 +10,7 @@ import { FormRoot, LabelTitle } from '@/ui/kit/form/fields'
 import { fieldValidators, validateRequired } from '@/ui/kit/form/validators'
 import { messageText } from '@/ui/messages/lookup'
 import { type LinkType, LinkTypeChoice } from './link-type-choice'
-import { PageNumberInput, validatePageNumber } from './page-number-input'
+import { PageNumberInput, usePageOfNumber, validatePageNumber } from './page-number-input'
 
 const validateAddress = (text: string) => (parseWebAddress(text) ? undefined : 'Invalid URL')
 
@@ -32,11 +31,14 @@ function HyperlinkForm({ pageKey, pageCount, currentPage, onClose, onSubmit, onS
     onSubmit({ value }) {
       const pageNumber = clamp(Number(value.pageNumber), 1, pageCount)
       if (type === 'area') return onSelectArea(pageNumber)
-      const pageId = getPageAtIndex(pageKey.documentId, pageNumber - 1)(getState())?.id
       const uri = buildHyperlinkUri({ type, url: value.location.trim(), pageNumber, pageId, documentKey: pageKey })
       if (uri) onSubmit(uri)
     },
   })
+  const pageId = usePageOfNumber(
+    pageKey.documentId,
+    useStore(form.store, ({ values }) => values.pageNumber),
+  )
   return (
     <form.AppForm>
       <FormRoot className="flex flex-col gap-4 p-5" onSubmit={() => form.handleSubmit()}>

@@ -1,3 +1,6 @@
+import { useMemo } from 'react'
+import { getState } from '@/core/store/access'
+import { getPageAtIndex } from '@/documents/store/pages-slice'
 import { Button } from '@/ui/kit/button/button'
 import { LabelInputField } from '@/ui/kit/form/fields'
 import { useFieldContext } from '@/ui/kit/form/form-context'
@@ -11,6 +14,10 @@ export function validatePageNumber(last: number) {
     return number > last ? `max. ${last}` : undefined
   }
 }
+
+/** A number means the page that had it when it was typed: others may add some further up before it is sent. */
+export const usePageOfNumber = (documentId: string, number: string): string | undefined =>
+  useMemo(() => getPageAtIndex(documentId, Number(number) - 1)(getState())?.id, [documentId, number])
 
 interface PageNumberInputProps {
   readonly label: string

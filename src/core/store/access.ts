@@ -60,6 +60,8 @@ interface SavedState {
 export interface Persistor {
   /** Loads the saved state once, then saves every change. The application's start calls it; tests and tools needn't. */
   start: () => Promise<void>
+  /** The state is what was saved. */
+  whenLoaded: Promise<void>
   /** Writes what has changed since the last save; rejects when it can't be kept. */
   flush: () => Promise<void>
   /** What all tabs have saved, this one's changes included. */
@@ -93,6 +95,7 @@ export const storeAccessor: StoreAccess = {
   subscribe: notInitialized,
   persistor: {
     start: notInitialized,
+    whenLoaded: Promise.resolve(),
     flush: notInitialized,
     read: notInitialized,
     readSaved: notInitialized,

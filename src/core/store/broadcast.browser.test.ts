@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest'
+import { getPersistor } from './access'
 import { defineRootAction } from './reducers'
 import { store, storeDispatch } from './store'
 import './ui-state'
@@ -34,12 +35,17 @@ it('mirrors actions to the other tabs, but not what concerns this one alone', as
   expect(received).toMatchObject([{ payload: [['ui', 'projectsScreenLayout'], 'list'] }, { payload: ['here'] }])
 })
 
-it('reduces what other tabs send, once, and never sends it back', async () => {
+it('reduces what other tabs send once the saved state is there, and never sends it back', async () => {
   const received = vi.fn()
   otherTab.onmessage = received
   const send = (id: string, action: object) => otherTab.postMessage({ id, action })
   send('other', { type: 'test/note', payload: ['central'], isCentral: true })
   send('other', { type: 'test/note', payload: ['there'] })
+  const echo = new Promise((heard) => new BroadcastChannel('storeActions').addEventListener('message', heard))
+  send('other', { type: 'test/quiet' })
+  await echo
+  expect(store.getState().testMirrored).toEqual(['here'])
+  await getPersistor()?.start()
   await vi.waitFor(() => expect(store.getState().testMirrored).toEqual(['here', 'there']))
   note('last')
   await vi.waitFor(() => expect(received).toHaveBeenCalledTimes(1))

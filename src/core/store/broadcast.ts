@@ -47,9 +47,11 @@ export function broadcastValues({ noBroadcast }: StoreAction, before: RootState,
   }
 }
 
-export function receiveBroadcastActions(store: Pick<AppStore, 'dispatch'>): void {
-  storeActionsChannel?.addEventListener('message', ({ data: { id, action } }: MessageEvent<TabAction>) => {
+/** Until this window knows what is saved, there is nothing that the others could have changed: what they tell waits. */
+export function receiveBroadcastActions(store: Pick<AppStore, 'dispatch'>, whenLoaded: Promise<void>): void {
+  storeActionsChannel?.addEventListener('message', async ({ data: { id, action } }: MessageEvent<TabAction>) => {
     if (id === storeTabId || action.isCentral) return
+    await whenLoaded
     store.dispatch({ ...action, isFromBroadcast: true })
   })
 }

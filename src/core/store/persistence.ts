@@ -1,4 +1,4 @@
-import { serialQueue } from '../async/calls'
+import { createDeferred, serialQueue } from '../async/calls'
 import { onSavingAtLeaving } from '../messaging/leaving'
 import { createTabChannel } from '../messaging/tab-channel'
 import { createKeyValueStore } from '../storage/key-value-store'
@@ -49,6 +49,7 @@ export function createPersistor(
   let waiting: Set<string> = new Set()
 
   let starting: Promise<void> | undefined
+  const loaded = createDeferred()
 
   function noteSaved(next: Saved, changes: readonly SavedChange[]): void {
     if (changes.length > 0) otherWindows.emit('saved', { changes, since: saved.time })
@@ -138,6 +139,7 @@ export function createPersistor(
     })
     onSavingAtLeaving(leaveChanges)
     schedule.saveSoon()
+    loaded.resolve()
   }
 
   /** What other tabs have saved is changed there, without taking it over: this one may have documents open. */
@@ -167,6 +169,7 @@ export function createPersistor(
       starting ??= load()
       return starting
     },
+    whenLoaded: loaded.promise,
     flush: save,
     async read() {
       await save()

@@ -68,12 +68,8 @@ export const storeDispatch = ((first: StoreAction | CentralName, ...payload: unk
   store.dispatch(typeof first === 'string' ? { isCentral: true, type: first, payload } : first)) as StoreDispatch
 
 setCentralDispatch(storeDispatch as (name: string, ...args: unknown[]) => unknown)
-setStoreAccessor({
-  dispatch: storeDispatch,
-  getState: storeGetState,
-  subscribe: store.subscribe,
-  persistor: isWebViewHost() || visitToken ? null : createPersistor(store),
-})
+const persistor = isWebViewHost() || visitToken ? null : createPersistor(store)
+setStoreAccessor({ dispatch: storeDispatch, getState: storeGetState, subscribe: store.subscribe, persistor })
 
 /** Replaces everything that the store holds. */
 export const setWholeState = defineRootAction(store, 'internal/setState', (_, state: RootState) => state, {
@@ -94,7 +90,7 @@ onLateStartValue((key, isNew) => {
   if (isNew && _persist?.rehydrated) loadLate(key, waiting, (value) => addStartValue(key, value ?? start))
 })
 
-receiveBroadcastActions(store)
+receiveBroadcastActions(store, persistor?.whenLoaded ?? Promise.resolve())
 
 /** The action of signing out; slices that belong to the user answer it. Calling this only builds the action. */
 export const appResetAction = defineRootAction(store, 'app/reset', (state) => state, {

@@ -84,7 +84,7 @@ async function readAgain(document: EngineDocumentRef): Promise<ConvertedAnnotati
   const file = await client.getDocumentFromFile(new Blob([await client.getDocumentBuffer(document)]))
   const read: ConvertedAnnotation[] = []
   for (let index = 0; index < (await client.getPageCount(file)); index++) {
-    const { value } = await client.getPageAnnotations(file, index)
+    const value = await client.getPageAnnotations(file, index)
     for (const { annotation } of Object.values(value)) if (annotation) read.push(annotation)
   }
   return read

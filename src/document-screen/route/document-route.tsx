@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import { useStableCallback } from '@/core/hooks/callbacks'
 import { dispatch, getState, useStoreSelector } from '@/core/store/access'
 import { loadExport } from '@/document-actions/download'
@@ -44,6 +44,8 @@ function findFailure(check: DocumentCheck, isKnown: boolean): Failure | undefine
 }
 
 function OpenDocument({ documentId }: { readonly documentId: string }) {
+  // The address also names the page in view: whatever belongs to the document must not begin anew with each.
+  const documentKey = useMemo(() => ({ documentId }), [documentId])
   const name = useStoreSelector((state) => getDocumentById(documentId)(state)?.title)
   const isKnown = useStoreSelector((state) => getDocumentById(documentId)(state) !== null)
   const isOpen = useStoreSelector((state) => getDocumentPageIds(documentId)(state).length > 0)
@@ -106,7 +108,7 @@ function OpenDocument({ documentId }: { readonly documentId: string }) {
   if (!isKnown || isUnfetched) return <DocumentFetchingScreen />
   return (
     <DocumentPage
-      documentKey={{ documentId }}
+      documentKey={documentKey}
       isResolved={check === 'resolved'}
       onOpenDocumentError={onOpenDocumentError}
     />

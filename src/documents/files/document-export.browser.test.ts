@@ -197,11 +197,15 @@ describe('an export', () => {
       [{}],
       [{}, {}],
     ])
-    const file = await getPreparedDocumentFile(getDocumentHandle(marked), 'Plan.pdf')
+    const handle = getDocumentHandle(marked)
+    const file = await getPreparedDocumentFile(handle, 'Plan.pdf')
     expect([file.name, file.type]).toEqual(['Plan.pdf', 'application/pdf'])
-    const { isDirty } = await disposeAfter((document) => pdfSdkClient.getPageAnnotations(document, 0))(
+    // Elsewhere, the file has another id.
+    const read = await disposeAfter((document) => sdkGetPageAnnotations(document, 0))(
       await openDocumentFromBuffer(await file.arrayBuffer()),
     )
-    expect(isDirty).toBe(false)
+    const names = (annotations: object) => Object.values(annotations).map(({ referenceId }) => referenceId)
+    const here = await handle.withResourceKey(handle.id, (own) => sdkGetPageAnnotations(own, 0))
+    expect(names(read)).toEqual(names(here))
   })
 })

@@ -130,7 +130,11 @@ export const setDataFromDocumentAction =
     const hasOwnFile = known !== null && !hasPageFiles(known)
     if (!isWaiting(known)) {
       if (!hasOwnFile || getDocument()?.offloaded) return true
-      if (lacksPages(documentId)) setDataFromDocument(documentKey, { pages: (await readData()).pages })
+      if (lacksPages(documentId)) {
+        const { pages } = await readData()
+        if (!getDocument()) return false
+        setDataFromDocument(documentKey, { pages })
+      }
       await takeOutlineAndLayers(documentId, readData)
       return true
     }

@@ -9,6 +9,7 @@ import { addDocument, getDocumentById } from '../store/documents-slice'
 import { getLayersOfDocument } from '../store/layers'
 import { getDocumentPageIds, getDocumentPages, setDocumentPages } from '../store/pages-slice'
 import { pdfDataCache } from '../worker/open-documents'
+import { OpenFailure } from '../worker/open-failure'
 import { sdkGetDocumentLayers, sdkGetPageDimensions } from '../worker/pdf-worker-client'
 import { type DocumentHandle, getDocumentHandle, PdfDocumentComponent } from './document-handle'
 
@@ -143,15 +144,21 @@ describe('a document on the screen', () => {
     root.unmount()
   })
 
-  it('stays without a connection, though some of its pages can’t be fetched', async () => {
-    vi.spyOn(globalThis, 'fetch').mockRejectedValue(new TypeError('Failed to fetch'))
+  it.each([
+    ['without a connection, some of its pages can’t be fetched', 'noConnection'],
+    ['a page was deleted again before it was seen here', 'unknownIssue'],
+  ] as const)('stays though %s', async (_, type) => {
+    const { get } = pdfDataCache
+    vi.spyOn(pdfDataCache, 'get').mockImplementation((file, context) =>
+      file === 'fetched later' ? Promise.reject(new OpenFailure(type)) : get(file, context),
+    )
     const key = newDocument({ isCloud: true, apv: 3, hasRemoteResources: true })
     const page = (index: number, id: string) => ({ id, index, resourceReference: { id, pageNumber: 1 }, dimensions })
     setDocumentPages(documentId, [page(0, 'fetched later'), page(1, 'on this device')])
     await keep('on this device', 200)
     const onError = vi.fn()
     const { handle, root } = await show(key, onError)
-    const late = expect(widthOf(handle, 0)).rejects.toMatchObject({ type: 'noConnection' })
+    const late = expect(widthOf(handle, 0)).rejects.toMatchObject({ type })
     expect(await widthOf(handle, 1)).toBe(200)
     await late
     expect(onError).not.toHaveBeenCalled()

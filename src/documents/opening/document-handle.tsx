@@ -8,6 +8,7 @@ import { hasPageFiles, isCloudDocument } from '../store/document-records'
 import { getDocumentById } from '../store/documents-slice'
 import type { PageRecord, PageResourceReference } from '../store/page-records'
 import { getPageAtIndex } from '../store/pages-slice'
+import { findPlaceInFile } from '../worker/file-order'
 import { pdfDataCache } from '../worker/open-documents'
 import { OpenFailure } from '../worker/open-failure'
 import { connectWorkerHost } from '../worker/pdf-worker-host'
@@ -106,15 +107,20 @@ function createDocumentHandle({ documentKey, resourceId, isDataHeld }: CreationO
   let restoring = firstRestore.promise
   let errorHandler: ErrorHandler | null = null
   const getDocument = () => getDocumentById(id)(getState())
-  /** Those that were asked for until one was open */
-  const firstFiles: Promise<unknown>[] = []
-  let isPartOpen = false
+  /** All that were asked for; one that could be opened stays, whatever becomes of it later. */
+  const files = new Map<string, Promise<unknown>>()
+  const openedFiles = new Set<string>()
 
-  /** Without a connection, only the pages are missing whose files aren't on this device yet. */
-  async function isOfPagesAlone(failure: unknown): Promise<boolean> {
-    if (!(failure instanceof OpenFailure) || failure.type !== 'noConnection') return false
-    if (isPartOpen) return true
-    return Promise.any(firstFiles).then(
+  /**
+   * Where others can be seen, only the pages of one file are missing. Somebody may have deleted them just after they came;
+   * without a connection, it isn't on this device yet.
+   */
+  async function isOfPagesAlone(key: string, failure: unknown): Promise<boolean> {
+    if (!(failure instanceof OpenFailure)) return false
+    const others = [...files].flatMap(([other, opening]) =>
+      other !== key || failure.type === 'noConnection' ? [opening] : [],
+    )
+    return Promise.any(others).then(
       () => true,
       () => false,
     )
@@ -123,13 +129,13 @@ function createDocumentHandle({ documentKey, resourceId, isDataHeld }: CreationO
   async function open(key: string, resourceReference?: PageResourceReference): Promise<EngineDocumentRef> {
     const context = { documentKey, document: getDocument(), resourceId: resourceId ?? key, resourceReference }
     const opening = pdfDataCache.get(key, context)
-    if (!isPartOpen) firstFiles.push(opening)
+    if (!openedFiles.has(key)) files.set(key, opening)
     try {
       const file = await opening
-      isPartOpen = true
+      openedFiles.add(key)
       return file
     } catch (failure) {
-      if (!errorHandler || (await isOfPagesAlone(failure))) throw failure
+      if (!errorHandler || (await isOfPagesAlone(key, failure))) throw failure
       errorHandler(failure)
       if (failure instanceof OpenFailure && (failure.type === 'invalidPDF' || failure.type === 'unknownIssue')) {
         const message = `pdfDataManager: ${failure.type} ${failure.cause}`
@@ -205,8 +211,13 @@ function createDocumentHandle({ documentKey, resourceId, isDataHeld }: CreationO
     async withResource(index, use) {
       const page = await handle.getPage(index)
       const reference = page?.resourceReference
-      const fileIndex = reference ? reference.pageNumber - 1 : index
-      return handle.withResourceKey(reference?.id ?? id, (file) => use(file, fileIndex, index, page), reference)
+      // Its own file may take long to open, and have other pages by then.
+      const findPlace = () => (page ? findPlaceInFile(id, page.id) : index)
+      return handle.withResourceKey(
+        reference?.id ?? id,
+        (file) => use(file, reference ? reference.pageNumber - 1 : findPlace(), index, page),
+        reference,
+      )
     },
   }
   return handle

@@ -2,9 +2,10 @@ import { toPageDimensions } from '@/annotations/page-dimensions'
 import { createKeyValueStore } from '@/core/storage/key-value-store'
 import { getPersistor, getState } from '@/core/store/access'
 import { documentStore, findStoredFile } from '../storage/browser-storage'
-import { changeDocument } from '../store/documents-slice'
+import { changeDocument, findDocument } from '../store/documents-slice'
 import { PAGE_ORDER_STEP } from '../store/page-records'
 import { deletePages, getDocumentPageIds, getPageById, setDocumentPages } from '../store/pages-slice'
+import { ifNoPageChange } from '../worker/page-turns'
 import { sdkGetAllPagesData } from '../worker/pdf-worker-client'
 import type { DocumentHandle } from './document-handle'
 
@@ -35,26 +36,33 @@ export async function noteFileChange(documentId: string, pageIds: readonly strin
   await fileChanges.set(documentId, { pageIds, writtenAt: await whenWritten(documentId) })
 }
 
+/** To be called when nothing has come of it. */
+export const dropFileChange = (documentId: string): Promise<unknown> => fileChanges.del(documentId)
+
 /** To be called when the list of pages has followed. */
 export async function forgetFileChange(documentId: string): Promise<void> {
   await updateFileSize(documentId)
   await getPersistor()?.flush()
-  await fileChanges.del(documentId)
+  await dropFileChange(documentId)
 }
 
 /** The pages of a file whose list may lack the last change. */
 async function findMissedChange(documentId: string): Promise<readonly string[] | undefined> {
   const change = (await fileChanges.get(documentId))?.val
   const writtenAt = change && (await whenWritten(documentId))
-  return writtenAt && writtenAt !== change.writtenAt ? change.pageIds : undefined
+  if (writtenAt && writtenAt !== change.writtenAt) return change.pageIds
+  // It never came to the file. Whatever is written there next is something else.
+  if (change) await dropFileChange(documentId)
+  return undefined
 }
 
 /** Brings the list of pages in line with a file that was changed before the application was closed. */
-export async function catchUpWithFile(document: DocumentHandle): Promise<void> {
+async function catchUp(document: DocumentHandle): Promise<void> {
   const { id, documentKey } = document
   const pageIds = await findMissedChange(id)
   if (!pageIds) return
   const filePages = await sdkGetAllPagesData(document)
+  if (!findDocument(id)) return
   const gone = getDocumentPageIds(id)(getState()).filter((pageId) => !pageIds.includes(pageId))
   deletePages(id, gone)
   const pages = filePages.map(({ dimensions }, index) => {
@@ -66,3 +74,7 @@ export async function catchUpWithFile(document: DocumentHandle): Promise<void> {
   changeDocument(id, { pageCount: pages.length })
   await forgetFileChange(id)
 }
+
+/** While another window changes the file, it sees to the list by itself. */
+export const catchUpWithFile = (document: DocumentHandle): Promise<void> =>
+  ifNoPageChange(document.id, () => catchUp(document))

@@ -4,7 +4,8 @@ import * as access from '@/core/store/access'
 import * as wholeStore from '@/core/store/store'
 import * as collection from '../annotations/collection'
 import { addDocument } from '../store/documents-slice'
-import { setDocumentPages } from '../store/pages-slice'
+import type { PageRecord } from '../store/page-records'
+import * as pages from '../store/pages-slice'
 import * as offloading from './document-offload'
 import * as otherTabs from './other-tabs'
 
@@ -18,6 +19,8 @@ interface Tab {
   draw: (id: string) => Promise<void>
   erase: (id: string) => Promise<void>
   markups: () => string[]
+  addPage: (page: PageRecord) => void
+  pages: () => readonly string[]
   /** The tabs tell each other what they open, which takes a moment. */
   hearOfOthers: () => Promise<void>
   /** What happens by itself after a moment. */
@@ -41,6 +44,8 @@ function tabOf({ dispatch, getState, getPersistor }: typeof access, modules: Mod
       return change(rest)
     },
     markups: () => Object.keys(markupsNow()).toSorted(),
+    addPage: (page) => modules.pages.addPages(key.documentId, [page]),
+    pages: () => modules.pages.getDocumentPageIds(key)(getState()),
     hearOfOthers: () => vi.waitFor(() => expect(modules.otherTabs.isOpenedElsewhere(key.documentId)).toBe(true)),
     save: () => getPersistor()?.flush(),
   }
@@ -51,9 +56,10 @@ interface Modules {
   collection: typeof collection
   offloading: typeof offloading
   otherTabs: typeof otherTabs
+  pages: typeof pages
 }
 
-const here = tabOf(access, { store: wholeStore, collection, offloading, otherTabs })
+const here = tabOf(access, { store: wholeStore, collection, offloading, otherTabs, pages })
 const frames: HTMLIFrameElement[] = []
 
 /** A frame loads all modules anew, as a second tab does. */
@@ -68,6 +74,7 @@ async function openTab(): Promise<Tab> {
     collection: await load('documents/annotations/collection'),
     offloading: await load('documents/opening/document-offload'),
     otherTabs: await load('documents/opening/other-tabs'),
+    pages: await load('documents/store/pages-slice'),
   }
   await tabAccess.getPersistor()?.start()
   return tabOf(tabAccess, modules)
@@ -76,7 +83,10 @@ async function openTab(): Promise<Tab> {
 beforeAll(async () => {
   await access.getPersistor()?.start()
   addDocument({ id: 'shared', title: 'Plan', hasRetrievedDataFromDocument: true })
-  setDocumentPages('shared', [{ id: 'page', index: 0 }])
+  pages.setDocumentPages(
+    'shared',
+    ['page', 'b', 'c', 'd', 'e'].map((id, index) => ({ id, index })),
+  )
   await here.draw('start')
 })
 afterAll(async () => {
@@ -174,4 +184,26 @@ it('what a tab takes over from one that put it away is saved again', async () =>
   const next = await openTab()
   await next.open()
   expect(next.markups()).toEqual(['after', ...known].toSorted())
+})
+
+it('a page that is added in one window leaves all others where they are, though another has put the document away', async () => {
+  await here.open()
+  for (const frame of frames) frame.remove()
+  const other = await openTab()
+  await vi.waitFor(async () => {
+    await here.open()
+    expect(await here.leave()).toBe('shared')
+  })
+  expect(here.pages()).toEqual(['page', 'b', 'c'])
+  await other.open()
+  other.addPage({ id: 'new', index: 0, order: 3500 })
+  await other.save()
+  const all = ['page', 'b', 'c', 'd', 'new', 'e']
+  expect(other.pages()).toEqual(all)
+  await here.save()
+  const next = await openTab()
+  await next.open()
+  expect(next.pages()).toEqual(all)
+  await here.open()
+  expect(here.pages()).toEqual(all)
 })

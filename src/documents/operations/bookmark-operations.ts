@@ -34,13 +34,15 @@ const postChange =
     }
   }
 
-/** It goes again when the server refuses. */
+/** It goes again when the server refuses. Whoever tries once more gives the same id. */
 export const addBookmarkAction =
   (bookmark: BookmarkRecord): Thunk<Promise<void>> =>
   async (dispatch) => {
     const { documentId, id } = bookmark
     trackEvent('QuilloryPDF.BookmarkAdd')
     addBookmarks(documentId, [bookmark])
+    // Of a first try whose answer was lost, everybody may have heard by now.
+    changeBookmark(documentId, id, bookmark)
     try {
       await dispatch(postChange(documentId, [bookmark], BOOKMARK_ACTIONS.ADD))
     } catch (failure) {

@@ -10,6 +10,7 @@ import {
   getDocumentEntries,
   setDocumentFromFetch,
 } from '../store/documents-slice'
+import { addPages, changePages, deletePages, getDocumentPages } from '../store/pages-slice'
 import { fetchDocumentAction, fetchDocumentsAction } from './document-fetching'
 import { purgeDocuments } from './local-removal'
 
@@ -52,4 +53,20 @@ test('what a server has lost that was set back to a backup goes there anew', asy
   const isSentAnew = (id: string) => isUploadWanted(findDocument(id))
   const ids = ['older there', 'missing there', 'the same there', 'somebody else’s']
   expect(ids.map(isSentAnew)).toEqual([true, true, false, false])
+})
+
+test('pages that come, change and go while a document is fetched stay so', async () => {
+  const page = (id: string, index: number) => ({ id, index, cropBounds: [0, 9, 9, 0], rotation: 0, revision: 1 })
+  const answer = { document: { id: 'doc', pages: [page('a', 0), page('b', 1024), page('c', 2048)] } }
+  answerRequests(() => answer)
+  await fetchDocumentAction({ documentId: 'doc' })
+  answerRequests(() => {
+    addPages('doc', [{ id: 'x', index: 0, order: 512 }])
+    changePages('doc', { c: { order: -1 } })
+    deletePages('doc', ['a'])
+    return answer
+  })
+  await fetchDocumentAction({ documentId: 'doc' })
+  const shown = getDocumentPages('doc')(getState()).map(({ id, index }) => `${id}${index}`)
+  expect(shown).toEqual(['c0', 'x1', 'b2'])
 })

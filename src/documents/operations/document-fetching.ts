@@ -31,8 +31,9 @@ import {
   setDocumentsFetchStatus,
   setDocumentsFromFetch,
 } from '../store/documents-slice'
-import type { PageRecord } from '../store/page-records'
+import { getDocumentPages } from '../store/pages-slice'
 import { clearDocumentData, clearInBackground, WITHOUT_PAGES } from './local-removal'
+import { aboutPages } from './page-commands'
 import { takeBackLost } from './set-back-server'
 
 const currentUserId = () => getCurrentUser(getState()).id
@@ -76,21 +77,26 @@ interface Fetch {
 }
 
 export async function fetchDocumentAction({ documentId, data }: Fetch): Promise<void> {
-  let pages: readonly PageRecord[] = []
   const getKnown = () => {
     const known = findDocument(documentId)
     return known ? recordsById([known]) : {}
   }
+  const getKnownPages = () => recordsById(getDocumentPages(documentId)(getState()))
+  let pages: Awaited<ReturnType<typeof getKnownPages>> = {}
   const { [documentId]: document } = await askForRecords(`document ${documentId}`, getKnown, async () => {
-    const answer = (await fetchDocument({ documentId })) as DocumentWithPagesApiRecord
-    const fetched = documentWithPagesFromApi(currentUserId(), data)(answer)
-    pages = fetched.pages
-    return recordsById([fetched.document])
+    const documents: DocumentRecord[] = []
+    pages = await askForRecords(aboutPages(documentId), getKnownPages, async () => {
+      const answer = (await fetchDocument({ documentId })) as DocumentWithPagesApiRecord
+      const fetched = documentWithPagesFromApi(currentUserId(), data)(answer)
+      documents.push(fetched.document)
+      return recordsById(fetched.pages)
+    })
+    return recordsById(documents)
   })
   // Deleted here since it was asked for, it stays so.
   if (!document) return
   takeBackLost(getKnown(), { [documentId]: document })
-  setDocumentFromFetch({ document, pages })
+  setDocumentFromFetch({ document, pages: Object.values(pages) })
 }
 
 export async function requireDocumentAction(documentId: string, { withRemoteResources = false } = {}): Promise<void> {

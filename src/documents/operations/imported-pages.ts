@@ -16,8 +16,9 @@ import {
 } from '../store/page-records'
 import { addPages, getDocumentPages } from '../store/pages-slice'
 import { pdfDataCache } from '../worker/open-documents'
+import { changePagesInTurn } from '../worker/page-turns'
 import { sdkGetAllPagesDimensions } from '../worker/pdf-worker-client'
-import { changePagesInTurn, freePageResource } from './page-files'
+import { freePageResource } from './page-files'
 
 /** They tell the pages of one file from those of the next, in the document builder. */
 export const SOURCE_COLORS = ['lavender', 'aqua', 'orange', 'lime', 'carmine', 'yellow'] as const

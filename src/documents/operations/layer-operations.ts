@@ -99,6 +99,8 @@ export const createLayerAction =
       await sendChange(aboutLayers(documentKey), () => createLayerOnServer(documentKey, layer))
     }
     addLayer(documentKey.documentId, layer)
+    // Of a first try whose answer was lost, everybody may have heard by now.
+    changeLayer(documentKey.documentId, layer.id, fields)
     return layer
   }
 

@@ -22,20 +22,21 @@ import {
 import { getPageScale, type PageScale, setPageScales } from '../store/page-scales'
 import { addPages, getDocumentPageIds, getPageAtIndex, getPageById, orderPages } from '../store/pages-slice'
 import { isCloudDocumentKey } from '../worker/open-documents'
+import { changePagesInTurn } from '../worker/page-turns'
 import {
   type AnyDocument,
   createEmptyDocument,
   sdkAddNewPage,
-  sdkAddNewPageAndSave,
   sdkCreateDocumentFromPage,
   sdkDuplicateDocumentPage,
-  sdkDuplicatePageAndSave,
+  sdkDuplicatePage,
 } from '../worker/pdf-worker-client'
 import { fetchWholeIfCloud } from './cloud-documents'
 import {
   addPageFile,
+  announcePage,
   changeOwnFile,
-  changePagesInTurn,
+  findLostPage,
   freePageResource,
   keepPageFile,
   withNewFile,
@@ -92,15 +93,23 @@ async function insertBlankPage(place: PagePlace, isAfter: boolean, file: AnyDocu
   if (!hasPageFiles(document)) {
     const newPage = copyPageRecord(page, { dimensions, index, order })
     const ids = idsWith(document, newPage.id, index)
-    await changeOwnFile(document, ids, () => sdkAddNewPageAndSave(file, index - 1, options))
+    await changeOwnFile(document, ids, file, (own) => sdkAddNewPage(own, index - 1, options))
     addPages(document.id, [newPage])
+    return
+  }
+  const request = `blank page ${isAfter ? 'after' : 'before'} ${page.id}`
+  const lost = findLostPage(request)
+  // Where it has come by itself since, another one is wanted now.
+  if (lost && !getPageById(lost.id)(getState())) {
+    await announcePage(document.id, lost, request)
+    addPages(document.id, [lost])
     return
   }
   const pageFile = await createEmptyDocument(document.id)
   await withNewFile(pageFile, () => sdkAddNewPage(pageFile, -1, options))
   const resourceReference = { id: pageFile.id ?? '', pageNumber: 1 }
   const newPage = copyPageRecord(page, { ...pageGeometryFields(dimensions), index, order, resourceReference })
-  await addPageFile(document, pageFile, newPage)
+  await addPageFile(document, pageFile, newPage, request)
   addPages(document.id, [newPage])
 }
 
@@ -143,14 +152,20 @@ async function duplicatePage(source: PagePlace, file: AnyDocument): Promise<Page
   const place = { id: newId(), index, order }
 
   if (hasPageFiles(document)) {
+    const request = `copy of ${page.id}`
+    const lost = findLostPage(request)
+    if (lost) {
+      await announcePage(document.id, lost, request)
+      return copyWithMarkups(source, found, lost)
+    }
     const pageFile = await sdkCreateDocumentFromPage(file, page.index, { documentId: document.id })
     const resourceReference = { id: pageFile.id ?? '', pageNumber: 1 }
     const copy = copyWithMarkups(source, found, { ...place, resourceReference })
-    await addPageFile(document, pageFile, copy.page)
+    await addPageFile(document, pageFile, copy.page, request)
     return copy
   }
   const ids = idsWith(document, place.id, index)
-  await changeOwnFile(document, ids, () => sdkDuplicatePageAndSave(file, page.index))
+  await changeOwnFile(document, ids, file, (own) => sdkDuplicatePage(own, page.index))
   return copyWithMarkups(source, found, place)
 }
 

@@ -13,10 +13,16 @@ import { uploadResource } from '../annotations/resources'
 import { type DocumentHandle, getDocumentHandle } from '../opening/document-handle'
 import { catchUpWithFile } from '../opening/interrupted-changes'
 import { documentStore, hasStoredDocument, putDocumentFile } from '../storage/browser-storage'
-import { addDocument, getDocumentById, setDocumentFromFetch } from '../store/documents-slice'
+import {
+  addDocument,
+  dropDocumentState,
+  getDocumentById,
+  removeDocument,
+  setDocumentFromFetch,
+} from '../store/documents-slice'
 import { type PageApiRecord, pageFromApi, pageToApi } from '../store/page-records'
 import { getPageScale, setPageScales } from '../store/page-scales'
-import { changePages, getDocumentPages, getPageById } from '../store/pages-slice'
+import { changePages, getDocumentPages, getPageById, getPagedDocumentIds } from '../store/pages-slice'
 import { pdfDataCache } from '../worker/open-documents'
 import { openStoredDocument, sdkDrawPage, sdkGetPageCount, sdkGetPageDimensions } from '../worker/pdf-worker-client'
 import { insertFilesAsPagesAction, SOURCE_COLORS } from './imported-pages'
@@ -130,6 +136,41 @@ describe('a document in a file of its own', () => {
     await expect(dispatch(rotatePagesAction(documentId, idsAt(1), 1, document))).rejects.toThrow('full')
     vi.restoreAllMocks()
     expect([await shown(), await stored(), pages()[1]?.dimensions?.width]).toEqual(['abc', 'abc', 200])
+    // Whatever is written next isn't the change that failed.
+    const ids = idsAt(0, 1, 2)
+    await putDocumentFile(documentId, 'application/pdf', pdf('abc'), documentId)
+    await catchUpWithFile(document)
+    expect(idsAt(0, 1, 2)).toEqual(ids)
+  })
+
+  /** Begins to delete the first page; its file is written when the answer is called. */
+  async function beginDeletion() {
+    const writing = createDeferred()
+    const set = vi.spyOn(documentStore, 'set')
+    set.mockImplementationOnce(async () => writing.promise)
+    const deleted = dispatch(deletePageAction(keyAt(0), document))
+    await vi.waitFor(() => expect(set).toHaveBeenCalled())
+    return () => {
+      writing.resolve()
+      return deleted
+    }
+  }
+
+  it('stays away when it is deleted for good while a change is being written', async () => {
+    const finish = await beginDeletion()
+    removeDocument(documentId)
+    dropDocumentState(documentId)
+    await finish()
+    await vi.waitFor(async () => expect(await hasStoredDocument(documentId)).toBe(false))
+    expect(getPagedDocumentIds(getState())).not.toContain(documentId)
+  })
+
+  it('shows each page as it is while a change is being written', async () => {
+    expect(await shown()).toBe('abc')
+    const finish = await beginDeletion()
+    expect([await letterOf(document, 1), await letterOf(document, 2)]).toEqual(['b', 'c'])
+    await finish()
+    expect(await shown()).toBe('bc')
   })
 
   it.each([
@@ -306,6 +347,27 @@ describe('a document of the server', () => {
     }
   })
 
+  it('adds one page, or copies it with its markups, though the first answer was lost', async () => {
+    const markup = normalizeAnnotation({ type: 'rectangle', id: '1' })
+    setWholeState(setPageAnnotations(getState(), keyAt(1), { 1: markup }))
+    const change = [
+      () => dispatch(insertBlankPageAction(keyAt(0), 1, document)),
+      () => dispatch<Promise<unknown>>(duplicatePageAction(keyAt(2), document)),
+    ]
+    for (const add of change) {
+      server.mockRejectedValueOnce(new TypeError('Failed to fetch'))
+      await expect(add()).rejects.toThrow()
+      const [lost] = sent() as { PageId: string }[]
+      await add()
+      expect(sent()).toMatchObject([{ CommandType: 'AddPage', PageId: lost?.PageId }])
+    }
+    expect(await shown()).toBe('a-bbc')
+    expect(commands).toHaveBeenCalledOnce()
+    // Now another one is wanted.
+    await change[0]?.()
+    expect(await shown()).toBe('a--bbc')
+  })
+
   it('exchanges the orders of two pages', async () => {
     await dispatch(exchangePagesAction(keyAt(1), 1, document))
     expect(sent()).toMatchObject([
@@ -323,6 +385,27 @@ describe('a document of the server', () => {
     await dispatch(movePageAction(keyAt(2), null, document))
     expect(await shown()).toBe('cba')
   })
+
+  it.each([
+    ['turned', () => rotatePagesAction(documentId, idsAt(1), 1, document), 'xabc', 'aabc'],
+    ['moved down', () => exchangePagesAction(keyAt(1), 1, document), 'xacb', 'aacb'],
+    ['put elsewhere', () => movePageAction(keyAt(0), keyAt(1).pageId, document), 'xbac', 'abac'],
+  ])(
+    'has each page once and with its own contents when one is %s while others add one',
+    async (_, change, ids, letters) => {
+      server.mockImplementationOnce(() => {
+        dispatch(pageAddedAction(documentId, apiPage('x', 0, { index: -512, revision: 1 })))
+        return { pages: [{ success: true }] }
+      })
+      await dispatch(change())
+      expect([
+        pages()
+          .map(({ id }) => id.slice(-1))
+          .join(''),
+        await shown(),
+      ]).toEqual([ids, letters])
+    },
+  )
 
   it('lets the change of somebody else stand', async () => {
     const theirs = apiPage('a', 0, { rotation: 180, revision: 5 })

@@ -1,4 +1,5 @@
 import { PreconditionError } from '@/core/errors'
+import { sendChange } from '@/core/store/server-answers'
 import { documentPagePath } from '@/services/endpoints'
 import { httpPost } from '@/services/http-client'
 import { type PageApiRecord, type PageRecord, pageToApi } from '../store/page-records'
@@ -37,6 +38,9 @@ export const deletePageCommand = ({ id, revision = 1 }: PageRecord): PageCommand
   CurrentRevision: revision,
 })
 
+export const lastPageError = () =>
+  new PreconditionError('PRECONDITION_LAST_PAGE', 'A document needs at least one page.')
+
 interface PageCommandResult {
   readonly success: boolean
   readonly [field: string]: unknown
@@ -48,13 +52,17 @@ interface PageCommandBody {
 
 const post = httpPost<{ readonly pages: readonly PageCommandResult[] }, PageCommandBody>(documentPagePath)
 
+export const aboutPages = (documentId: string) => `pages ${documentId}`
+
 /** Rejects when the server has refused one of them. */
 export async function postPageCommands(
   documentId: string,
   commands: readonly PageCommand[],
 ): Promise<readonly PageCommandResult[]> {
-  const { pages } = await post({ documentId }, { commands })
+  const { pages } = await sendChange(aboutPages(documentId), () => post({ documentId }, { commands }))
   if (pages.every(({ success }) => success)) return pages
+  // Two people may have deleted the last two at the same time.
+  if (pages.some(({ errorCode }) => errorCode === 'LastPage')) throw lastPageError()
   throw new PreconditionError(
     'PRECONDITION_PAGE_COMMANDS',
     'The pages could not be changed. Somebody else may have changed them meanwhile.',

@@ -1,12 +1,14 @@
-import { createDeferred, serialQueue } from '@/core/async/calls'
+import { isPassingFailure } from '@/core/errors'
 import { isFullDisk } from '@/core/storage/disk-space'
 import { tellUser } from '@/core/storage/tell-user'
 import type { EngineDocumentRef } from '@/pdf-worker/contract'
 import { uploadResource } from '../annotations/resources'
-import { forgetFileChange, noteFileChange } from '../opening/interrupted-changes'
+import { dropFileChange, forgetFileChange, noteFileChange } from '../opening/interrupted-changes'
 import { deleteStoredDocument, findStoredFile, putDocumentFile } from '../storage/browser-storage'
 import { type DocumentRecord, isCloudDocument } from '../store/document-records'
+import { findDocument } from '../store/documents-slice'
 import type { PageRecord } from '../store/page-records'
+import { forgetFileOrder, setFileOrder } from '../worker/file-order'
 import {
   clearPendingDocumentFile,
   getPendingDocumentFile,
@@ -14,46 +16,15 @@ import {
   setPendingDocumentFile,
   tellFileChanged,
 } from '../worker/open-documents'
-import { closeDocument, getDocumentPdfFile, storeDocumentFile } from '../worker/pdf-worker-client'
+import { whenListHasFollowed } from '../worker/page-turns'
+import {
+  type AnyDocument,
+  closeDocument,
+  getDocumentPdfFile,
+  isHandle,
+  storeDocumentFile,
+} from '../worker/pdf-worker-client'
 import { addPageCommand, postPageCommands } from './page-commands'
-
-const queues = new Map<string, ReturnType<typeof serialQueue>>()
-
-/** One after the other, in this window */
-export function inPageOrder<T>(documentId: string, change: () => Promise<T>): Promise<T> {
-  const queue = queues.get(documentId) ?? serialQueue()
-  queues.set(documentId, queue)
-  return queue(change)()
-}
-
-/** What is to be done when the list of a document's pages has followed its file */
-const followUps = new Map<string, () => Promise<void>>()
-
-async function runFollowUp(documentId: string): Promise<void> {
-  const followUp = followUps.get(documentId)
-  followUps.delete(documentId)
-  await followUp?.().catch((failure) => console.warn('Saving the pages failed', failure))
-}
-
-/** Each window writes the whole file, so none may begin before the others have ended and this one knows what they did. */
-function withoutOthers<T>(documentId: string, change: () => Promise<T>): Promise<T> {
-  const changed = createDeferred<T>()
-  const run = async () => {
-    await pdfDataCache.whenCurrent(documentId)
-    await change().then(changed.resolve, changed.reject)
-    await runFollowUp(documentId)
-  }
-  const done = navigator.locks ? navigator.locks.request(`pages of ${documentId}`, run) : run()
-  done.catch(changed.reject)
-  return changed.promise
-}
-
-/**
- * One change of a document's pages after the other. Each reads where its page lies only when its turn comes: while the
- * one before was on its way to the file, the page may have moved.
- */
-export const changePagesInTurn = <T>(documentId: string, change: () => Promise<T>): Promise<T> =>
-  inPageOrder(documentId, () => withoutOthers(documentId, change))
 
 /** After a failure, the document is again what it was. */
 async function changeOrReopen<T>(id: string, change: () => Promise<T>): Promise<T> {
@@ -77,15 +48,31 @@ async function changeOrReopen<T>(id: string, change: () => Promise<T>): Promise<
 export async function changeOwnFile<T>(
   { id, title }: DocumentRecord,
   pageIds: readonly string[],
-  change: () => Promise<T>,
+  document: AnyDocument,
+  change: (file: EngineDocumentRef) => Promise<T>,
 ): Promise<T> {
+  async function changeAndStore(file: EngineDocumentRef): Promise<T> {
+    setFileOrder(id, pageIds)
+    const result = await change(file)
+    await storeDocumentFile(file)
+    return result
+  }
   try {
     await noteFileChange(id, pageIds)
-    const result = await changeOrReopen(id, change)
+    const result = await changeOrReopen(id, () =>
+      isHandle(document) ? document.withResourceKey(id, changeAndStore) : changeAndStore(document),
+    )
     tellFileChanged(id)
-    followUps.set(id, () => forgetFileChange(id))
+    whenListHasFollowed(id, async () => {
+      // It may have been deleted for good while its file was written.
+      if (!findDocument(id)) await deleteStoredDocument(id)
+      await forgetFileChange(id)
+    })
     return result
   } catch (failure) {
+    forgetFileOrder(id)
+    // The next time that the file is written, nobody must take it for this change.
+    await dropFileChange(id).catch((error) => console.warn('The note of a change that failed stays behind', error))
     if (isFullDisk(failure)) {
       tellUser(`The pages of "${title}" stay as they are: this device has no room left for the changed document.`)
     }
@@ -113,31 +100,56 @@ export const keepPageFile = (file: EngineDocumentRef): Promise<void> =>
     pdfDataCache.dangerouslyInsertResource(id, file)
   })
 
+/** By what the user asked for: pages that the server may have or not, for its answer was lost */
+const unanswered = new Map<string, PageRecord>()
+
+/** Who asks once more gets the same page. */
+export const findLostPage = (request: string): PageRecord | undefined => unanswered.get(request)
+
+/** Tells the server of a page whose file it has. */
+export async function announcePage(documentId: string, page: PageRecord, request: string): Promise<void> {
+  unanswered.set(request, page)
+  await postPageCommands(documentId, [addPageCommand(page, documentId)]).catch((failure) => {
+    if (!isPassingFailure(failure)) unanswered.delete(request)
+    throw failure
+  })
+  unanswered.delete(request)
+}
+
 /** Gives the server a new page with the file that holds it. */
-async function publishPage(documentId: string, file: EngineDocumentRef, page: PageRecord): Promise<void> {
+async function publishPage(
+  documentId: string,
+  file: EngineDocumentRef,
+  page: PageRecord,
+  request: string,
+): Promise<void> {
   const { id = '' } = file
-  const bytes = await withNewFile(file, async () => {
+  await withNewFile(file, async () => {
     const pdf = await getDocumentPdfFile(file)
     await uploadResource(id, new File([pdf], id, { type: pdf.type }))
     // Before the page is announced: then the hub tells everybody of it, and this screen may be the first to draw it.
     pdfDataCache.dangerouslyInsertResource(id, file)
-    return pdf
+    // Saves the next opening a download.
+    await putDocumentFile(id, pdf.type, await pdf.arrayBuffer(), documentId).catch((failure) =>
+      console.warn('A new page could not be kept on this device', failure),
+    )
   })
   try {
-    await postPageCommands(documentId, [addPageCommand(page, documentId)])
+    await announcePage(documentId, page, request)
   } catch (failure) {
-    await pdfDataCache.expire(id)
+    if (isPassingFailure(failure)) await pdfDataCache.expire(id)
+    else await freePageResource(id)
     throw failure
   }
-  // Saves the next opening a download.
-  await putDocumentFile(id, bytes.type, await bytes.arrayBuffer(), documentId).catch((failure) =>
-    console.warn('A new page could not be kept on this device', failure),
-  )
 }
 
-/** Puts the file of one new page where the document keeps its pages. */
-export const addPageFile = (document: DocumentRecord, file: EngineDocumentRef, page: PageRecord): Promise<void> =>
-  isCloudDocument(document) ? publishPage(document.id, file, page) : keepPageFile(file)
+/** Puts the file of one new page where the document keeps its pages. The request names what the user has asked for. */
+export const addPageFile = (
+  document: DocumentRecord,
+  file: EngineDocumentRef,
+  page: PageRecord,
+  request: string,
+): Promise<void> => (isCloudDocument(document) ? publishPage(document.id, file, page, request) : keepPageFile(file))
 
 /** Closes a file whose pages are gone, and frees its room on this device. */
 export async function freePageResource(resourceId: string): Promise<void> {

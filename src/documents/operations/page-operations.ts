@@ -5,10 +5,9 @@ import {
   samePageDimensions,
   toPageDimensions,
 } from '@/annotations/page-dimensions'
-import { PreconditionError, UnexpectedError } from '@/core/errors'
+import { UnexpectedError } from '@/core/errors'
 import { normalizeDegrees, type QuarterTurns } from '@/core/geometry/angles'
 import { getState, type Thunk } from '@/core/store/access'
-import type { EngineDocumentRef } from '@/pdf-worker/contract'
 import { deletePageThumbnails } from '../storage/page-thumbnails'
 import { type DocumentRecord, hasPageFiles, isCloudDocument } from '../store/document-records'
 import {
@@ -30,18 +29,18 @@ import {
   orderPages,
   type PageChanges,
 } from '../store/pages-slice'
-import { pdfSdkClient } from '../worker/pdf-sdk-client'
+import { changePagesInTurn } from '../worker/page-turns'
 import {
   type AnyDocument,
-  sdkDeletePageAndSave,
-  sdkExchangePagesAndSave,
+  sdkDeletePage,
+  sdkExchangePages,
   sdkGetPageDimensions,
-  sdkMovePageAndSave,
-  storeDocumentFile,
+  sdkMovePage,
+  sdkRotatePage,
 } from '../worker/pdf-worker-client'
 import { type PagePlace, requirePage } from './new-pages'
-import { deletePageCommand, postPageCommands, updatePageCommand } from './page-commands'
-import { changeOwnFile, changePagesInTurn, freePageResource } from './page-files'
+import { deletePageCommand, lastPageError, postPageCommands, updatePageCommand } from './page-commands'
+import { changeOwnFile, freePageResource } from './page-files'
 
 /** Fields of a page that are to change, and the page as it was when that was decided */
 interface PageChange {
@@ -81,12 +80,10 @@ async function removePage(place: PagePlace, file: AnyDocument): Promise<void> {
   if (!getPageById(place.pageId)(getState())) return
   const { page, document } = requirePage(place)
   const others = getDocumentPageIds(document.id)(getState()).filter((id) => id !== page.id)
-  if (others.length === 0) {
-    throw new PreconditionError('PRECONDITION_LAST_PAGE', 'A document needs at least one page.')
-  }
+  if (others.length === 0) throw lastPageError()
   if (isCloudDocument(document)) await postPageCommands(document.id, [deletePageCommand(page)])
   else if (!hasPageFiles(document)) {
-    await changeOwnFile(document, others, () => sdkDeletePageAndSave(file, page.index))
+    await changeOwnFile(document, others, file, (own) => sdkDeletePage(own, page.index))
   }
   const { id: fileId = document.id } = page.resourceReference ?? {}
   // A document that is only on this device keeps its own file.
@@ -119,7 +116,7 @@ async function exchangeAtOffset(place: PagePlace, offset: number, file: AnyDocum
   }
   const ids = getDocumentPageIds(document.id)(getState()).with(page.index, target.id).with(target.index, page.id)
   if (!hasPageFiles(document)) {
-    await changeOwnFile(document, ids, () => sdkExchangePagesAndSave(file, page.index, target.index))
+    await changeOwnFile(document, ids, file, (own) => sdkExchangePages(own, page.index, target.index))
   }
   orderPages(document.id, ids)
 }
@@ -147,7 +144,7 @@ async function movePage(place: PagePlace, previousId: string | null, file: AnyDo
     return
   }
   const moved = others.toSpliced(index, 0, page.id)
-  if (!hasPageFiles(document)) await changeOwnFile(document, moved, () => sdkMovePageAndSave(file, page.index, index))
+  if (!hasPageFiles(document)) await changeOwnFile(document, moved, file, (own) => sdkMovePage(own, page.index, index))
   orderPages(document.id, moved)
 }
 
@@ -187,18 +184,14 @@ async function turnInFile(
   document: AnyDocument,
 ): Promise<void> {
   const { id } = record
-  const turn = async (file: EngineDocumentRef) => {
-    const turned: Record<string, { readonly dimensions: PageDimensions }> = {}
+  const turned = await changeOwnFile(record, getDocumentPageIds(id)(getState()), document, async (file) => {
+    const dimensions: Record<string, { readonly dimensions: PageDimensions }> = {}
     for (const page of pages) {
-      await pdfSdkClient.rotatePage(file, page.index, quarterTurns)
-      turned[page.id] = { dimensions: toPageDimensions(await sdkGetPageDimensions(file, page.index)) }
+      await sdkRotatePage(file, page.index, quarterTurns)
+      dimensions[page.id] = { dimensions: toPageDimensions(await sdkGetPageDimensions(file, page.index)) }
     }
-    await storeDocumentFile(file)
-    return turned
-  }
-  const turned = await changeOwnFile(record, getDocumentPageIds(id)(getState()), () =>
-    'withResourceKey' in document ? document.withResourceKey(id, turn) : turn(document),
-  )
+    return dimensions
+  })
   changePages(id, turned)
   for (const page of pages) await deletePageThumbnails(id, page.id)
 }

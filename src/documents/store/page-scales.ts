@@ -181,14 +181,6 @@ export function normalizeScaleSettings(scale: ScaleChoice): ScaleSettings {
   }
 }
 
-/** Of a page that has a scale of its own; pages count from 0. */
-export const currentPageScaleSettings =
-  (documentId: string, pageIndex: number) =>
-  (state: RootState): ScaleSettings | undefined => {
-    const scale = getPageScale(state, getDocumentPageIds(documentId)(state)[pageIndex])
-    return scale && normalizeScaleSettings(scale)
-  }
-
 // ---- choosing scales ----
 
 export const getDefaultScale = (state: RootState): ScaleChoice | null => getState(state).defaultScale

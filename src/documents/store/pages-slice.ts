@@ -330,9 +330,10 @@ handleExternalAction(
   }),
 )
 
-const takeFetchedPages = mapState((state, documentId: string, pages: readonly PageRecord[]) =>
-  withList(withPages(state, mergePages(state, pages)), documentId, idsOf(sortByOrder(pages))),
-)
+const takeFetchedPages = mapState((state, documentId: string, pages: readonly PageRecord[]) => {
+  const ids = idsOf(pages)
+  return inOrder(withList(withPages(state, mergePages(state, pages)), documentId, ids), documentId, ids)
+})
 handleExternalAction(setDocumentFromFetch, (root, { document, pages }) =>
   isOfThisDevice(getDocumentById(document.id)(root)) ? root : takeFetchedPages(root, document.id, pages),
 )

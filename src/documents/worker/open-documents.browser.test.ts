@@ -15,7 +15,8 @@ import {
   sdkDrawPage,
   sdkGetPageCount,
   sdkGetPageDimensions,
-  sdkRotatePageAndSave,
+  sdkRotatePage,
+  storeDocumentFile,
 } from './pdf-worker-client'
 import { connectWorkerHost } from './pdf-worker-host'
 
@@ -45,7 +46,8 @@ describe('a document of this device', () => {
   it('keeps what was done to its pages', async () => {
     await keep('a')
     const file = await open('a')
-    await sdkRotatePageAndSave(file, 0, 1)
+    await sdkRotatePage(file, 0, 1)
+    await storeDocumentFile(file)
     await pdfDataCache.release('a')
     await pdfDataCache.forceFreeUnusedResources()
 

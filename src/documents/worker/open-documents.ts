@@ -32,7 +32,6 @@ import {
   saveDocumentToStore,
   sdkGetDocumentFromFile,
   sdkGetDocumentFromUrl,
-  tryToStore,
 } from './pdf-worker-client'
 
 // ---- what stands behind a key ----
@@ -176,7 +175,6 @@ async function openFile(file: Blob, id: string, documentId: string): Promise<Eng
     setPendingDocumentFile(id, file)
     await saveDocumentToStore(document)
   }
-  if (document?.isDirty && isPending) await tryToStore(document)
   return document
 }
 

@@ -68,17 +68,6 @@ function turnedPageCall<Rest extends unknown[], R>(method: OnPage<[rotation?: Ro
     )
 }
 
-/** Changes the file and keeps it on this device; fails where it can't be kept. */
-function savingPageCall<Rest extends unknown[], R>(method: OnPage<Rest, R>) {
-  const call = documentCall(method)
-  return (document: AnyDocument, pageIndex: number, ...rest: Rest): Promise<R> =>
-    withPage(document, pageIndex, async (file, fileIndex) => {
-      const result = await call(file, fileIndex, ...rest)
-      await storeDocumentFile(file)
-      return result
-    })
-}
-
 // ---- opening, keeping and closing ----
 
 const withDocumentIds =
@@ -105,10 +94,7 @@ export async function openDocumentFromData(
   id: string,
   documentId?: string,
 ): Promise<EngineDocumentRef> {
-  const { isDirty, ...opened } = await openDocumentFromBuffer(buffer)
-  const document = withDocumentIds(id, documentId)(opened)
-  if (isDirty) await tryToStore(document)
-  return document
+  return withDocumentIds(id, documentId)(await openDocumentFromBuffer(buffer))
 }
 
 export async function closeDocument(document: EngineDocumentRef): Promise<void> {
@@ -135,26 +121,18 @@ export async function storeDocumentFile(document: EngineDocumentRef): Promise<vo
   await putDocumentFile(id, PDF_TYPE, buffer, documentId)
 }
 
-/** Never fails; tells whether the file is safe now. */
-export async function tryToStore(document: AnyDocument, key?: string): Promise<boolean> {
+/** Never fails. The user hears when this device was the only place for what could not be saved. */
+export async function saveDocumentToStore(document: EngineDocumentRef): Promise<void> {
   try {
-    if (isHandle(document)) {
-      UnexpectedError.assert(key, 'Key is required')
-      await document.withResourceKey(key, storeDocumentFile)
-    } else await storeDocumentFile(document)
-    return true
+    await storeDocumentFile(document)
   } catch (error) {
     addBreadcrumb({ level: 'error', message: 'Error saving document to store', data: { document, error } })
-    return false
+    const record = getDocumentById(document.documentId)(getState())
+    if (!record || record.isCloud) return
+    tellUser(
+      `The pages of "${record.title}" could not be saved on this device. Download it before you close this page.`,
+    )
   }
-}
-
-/** Never fails. The user hears when this device was the only place for what could not be saved. */
-export async function saveDocumentToStore(document: AnyDocument, key?: string): Promise<void> {
-  if (await tryToStore(document, key)) return
-  const record = getDocumentById(isHandle(document) ? document.id : document.documentId)(getState())
-  if (!record || record.isCloud) return
-  tellUser(`The pages of "${record.title}" could not be saved on this device. Download it before you close this page.`)
 }
 
 const openWithIds =
@@ -173,9 +151,7 @@ export const sdkGetDocumentFromUrl = openWithIds(withMemoryRetry(pdfSdkClient.ge
 /** Null when this device has no such file. */
 export async function openStoredDocument(id: string, documentId?: string): Promise<EngineDocumentRef | null> {
   const file = await findStoredFile(id)
-  const document = file && (await sdkGetDocumentFromFile(file, id, documentId))
-  if (document?.isDirty) await tryToStore(document)
-  return document
+  return file && sdkGetDocumentFromFile(file, id, documentId)
 }
 
 export const saveDocumentFile = (id: string, file: Blob): Promise<unknown> => putDocumentFile(id, PDF_TYPE, file)
@@ -246,7 +222,7 @@ export async function sdkSnapshotPage(...args: Parameters<typeof snapshotPage>):
 }
 
 export const sdkDuplicateDocumentPage = pageCall(pdfSdkClient.duplicateDocumentPage)
-export const sdkAddNewPage = pageCall(pdfSdkClient.addNewPage)
+export const sdkAddNewPage = documentCall(pdfSdkClient.addNewPage)
 export const sdkSnapToPagePoints = pageCall(pdfSdkClient.snapToPagePoints)
 export const sdkGetPageText = pageCall(pdfSdkClient.getPageText)
 export const sdkSearchPage = pageCall(pdfSdkClient.searchPage)
@@ -255,19 +231,10 @@ export const sdkRasterizePage = turnedPageCall(pdfSdkClient.rasterizePage)
 export const sdkDrawPage = turnedPageCall(pdfSdkClient.drawPage)
 export const sdkGetPageDimensions = turnedPageCall(pdfSdkClient.getPageDimensions)
 
-export const sdkExchangePagesAndSave = savingPageCall(pdfSdkClient.exchangePages)
-export const sdkMovePageAndSave = savingPageCall(pdfSdkClient.movePage)
-export const sdkDeletePageAndSave = savingPageCall(pdfSdkClient.deletePage)
-export const sdkRotatePageAndSave = savingPageCall(pdfSdkClient.rotatePage)
-export const sdkAddNewPageAndSave = savingPageCall(pdfSdkClient.addNewPage)
-export const sdkDuplicatePageAndSave = savingPageCall(pdfSdkClient.duplicatePage)
+export const sdkExchangePages = documentCall(pdfSdkClient.exchangePages)
+export const sdkMovePage = documentCall(pdfSdkClient.movePage)
+export const sdkDeletePage = documentCall(pdfSdkClient.deletePage)
+export const sdkRotatePage = documentCall(pdfSdkClient.rotatePage)
+export const sdkDuplicatePage = documentCall(pdfSdkClient.duplicatePage)
 
-const getPageAnnotations = documentCall(pdfSdkClient.getPageAnnotations)
-
-/** Reading them may give names to annotations that had none: then the file is kept with them. */
-export const sdkGetPageAnnotations = (document: AnyDocument, pageIndex: number) =>
-  withPage(document, pageIndex, async (file, fileIndex) => {
-    const { isDirty, value } = await getPageAnnotations(file, fileIndex)
-    if (isDirty) await saveDocumentToStore(file)
-    return value
-  })
+export const sdkGetPageAnnotations = pageCall(pdfSdkClient.getPageAnnotations)

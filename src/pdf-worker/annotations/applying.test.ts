@@ -94,7 +94,7 @@ it('tells annotations apart that share a name', async () => {
   first?.set('NM', derivedAnnotationName(undefined, 0, 1))
   for (const annotation of others) annotation.set('NM', 'same')
   others[0]?.remove('NM')
-  const { value } = await getPageAnnotations(document, 0)
+  const value = await getPageAnnotations(document, 0)
   const records = Object.values(value).map(({ referenceId }) => reference(referenceId))
   expect((await apply(records, {}, null, document)).page.annotations).toHaveLength(4)
 })
@@ -119,7 +119,7 @@ it('keeps groups together, and gives up those that were dissolved', async () => 
   const { document } = await apply(group, { withGrouping: true })
   const reopened = await EngineDocument.open(document.save())
   const groupIds = async (opened: EngineDocument) =>
-    Object.values((await getPageAnnotations(opened, 0)).value).map(({ groupId }) => groupId)
+    Object.values(await getPageAnnotations(opened, 0)).map(({ groupId }) => groupId)
   const [first, second, none, last] = await groupIds(reopened)
   expect(first).toBeTruthy()
   expect([second, none, last]).toEqual([first, undefined, first])

@@ -72,7 +72,7 @@ async function createAnnotations(pageKey: PageKey, annotations: OneOrMore, userI
   if (needsScaleFirst(pageKey, records)) {
     if (scaleBannerPage.bannerPageKey?.pageId !== pageKey.pageId) {
       openScaleBanner({
-        currentPageIndex: pageKey.page - 1,
+        pageId: pageKey.pageId,
         pendingCreations: { pageKey, annotations: records, userId },
       })
       return { pageKey, changes: { add: [], update: [], del: [] } }

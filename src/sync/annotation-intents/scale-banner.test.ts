@@ -34,7 +34,7 @@ test('the first measurement of a page waits for a scale, and nothing else does',
 
   expect((await create(length))?.changes).toEqual({ add: [], update: [], del: [] })
   const { pendingCreations, ...banner } = getScaleBanner()
-  expect([count(), banner]).toEqual([1, { open: true, currentPageIndex: 2 }])
+  expect([count(), banner]).toEqual([1, { open: true, pageId: 'page' }])
   await createAnnotationsWithSelection(page, pendingCreations?.annotations ?? [])
   expect([count(), getPageSelection(getState(), page)?.length]).toEqual([2, 1])
 })

@@ -17,8 +17,8 @@ interface PendingCreations {
 }
 
 interface ScaleBannerFields {
-  /** From 0; the page in view when absent. */
-  readonly currentPageIndex?: number
+  /** The page in view when absent */
+  readonly pageId?: string
   /** Measurements that wait for the scale. */
   readonly pendingCreations?: PendingCreations
   /** A length on the paper that the user has traced. */

@@ -1,5 +1,5 @@
 import { getIsCurrentUserAnonymous } from '@/account/profile'
-import { isConnectionFailure } from '@/core/errors'
+import { isConnectionFailure, PreconditionError } from '@/core/errors'
 import type { QuarterTurns } from '@/core/geometry/angles'
 import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
 import { dispatch } from '@/core/store/access'
@@ -15,6 +15,7 @@ import { openScaleBanner } from '@/sync/annotation-intents/scale-banner'
 import { getAppDialogs } from '@/ui/app-dialogs'
 import { type Command, type KeyCommand, runCommand } from '@/ui/commands/command'
 import type { CommandGroups } from '@/ui/commands/command-menu'
+import { longCommand } from '@/ui/commands/long-command'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { askUser } from '@/ui/kit/dialog/ask-user'
@@ -48,10 +49,11 @@ const needs =
 
 const failure =
   (during: string): PageCommand['explainFailure'] =>
-  (_target, cause) =>
-    isConnectionFailure(cause)
-      ? undefined
-      : `Oops, something went wrong while ${during}, try again later or contact support`
+  (_target, cause) => {
+    if (isConnectionFailure(cause)) return undefined
+    if (PreconditionError.is(cause)) return cause.message
+    return `Oops, something went wrong while ${during}, try again later or contact support`
+  }
 
 const pageCommand = (
   label: MessageKey,
@@ -75,9 +77,14 @@ const moving = (label: MessageKey, icon: PageCommand['icon'], offset: -1 | 1) =>
 const AddPageAfter = () => <QlIcon icon={ICON_DEFINITIONS.addPage} width={14} className="-scale-y-100" />
 const RotateBack = () => <QlIcon icon={ICON_DEFINITIONS.rotate} width={14} className="-scale-x-100" />
 
+/** The whole file is written anew. */
+const onceForPage = (command: PageCommand) => longCommand(command, ({ pageKey }) => pageKey.pageId)
+
 const adding = (label: MessageKey, icon: PageCommand['icon'], offset: 0 | 1): PageCommand => ({
-  ...pageCommand(label, icon, 'add', ({ pageKey, pdfDocument }) =>
-    dispatch(insertBlankPageAction(pageKey, offset, pdfDocument)),
+  ...onceForPage(
+    pageCommand(label, icon, 'add', ({ pageKey, pdfDocument }) =>
+      dispatch(insertBlankPageAction(pageKey, offset, pdfDocument)),
+    ),
   ),
   explainFailure: failure('adding a new page'),
 })
@@ -93,17 +100,15 @@ const ADD = [
   adding('contextMenu.page.addBefore', ICON_DEFINITIONS.addPage, 0),
   adding('contextMenu.page.addAfter', AddPageAfter, 1),
 ]
-const DUPLICATE = pageCommand(
-  'contextMenu.page.duplicate',
-  ICON_DEFINITIONS.duplicatePage,
-  'add',
-  ({ pageKey, pdfDocument }) => dispatch(duplicatePageAction(pageKey, pdfDocument)),
+const DUPLICATE = onceForPage(
+  pageCommand('contextMenu.page.duplicate', ICON_DEFINITIONS.duplicatePage, 'add', ({ pageKey, pdfDocument }) =>
+    dispatch(duplicatePageAction(pageKey, pdfDocument)),
+  ),
 )
-const DELETE_AT_ONCE = pageCommand(
-  'contextMenu.page.delete',
-  ICON_DEFINITIONS.trash,
-  'delete',
-  ({ pageKey, pdfDocument }) => dispatch(deletePageAction(pageKey, pdfDocument)),
+const DELETE_AT_ONCE = onceForPage(
+  pageCommand('contextMenu.page.delete', ICON_DEFINITIONS.trash, 'delete', ({ pageKey, pdfDocument }) =>
+    dispatch(deletePageAction(pageKey, pdfDocument)),
+  ),
 )
 const DELETE: PageCommand = {
   ...DELETE_AT_ONCE,
@@ -142,7 +147,7 @@ export const PAGE_SCALE: Command<PageTarget> = {
     getPageScale(state, pageKey.pageId) ? 'contextMenu.page.editPageScale' : 'contextMenu.page.setPageScale',
   icon: ICON_DEFINITIONS.calibration,
   whyNot: (_state, { canEdit }) => (canEdit ? undefined : 'canvas.readOnly'),
-  run: ({ pageKey }) => openScaleBanner({ currentPageIndex: pageKey.page - 1 }),
+  run: ({ pageKey }) => openScaleBanner({ pageId: pageKey.pageId }),
 }
 
 /** For the markups of a page as a whole */

@@ -2,6 +2,7 @@ import { createContext, type ReactNode, use, useCallback, useState } from 'react
 import { dispatch, getState } from '@/core/store/access'
 import { getCurrentUserId } from '@/core/user/current-user'
 import type { DocumentKey } from '@/core/values/document-keys'
+import { newId } from '@/core/values/ids'
 import { createLayerAction } from '@/documents/operations/layer-operations'
 import { getLayersOfDocument, isVisibleInExport, type LayerRecord } from '@/documents/store/layers'
 import { messageCritical } from '@/ui/toasts/toasts-slice'
@@ -38,6 +39,8 @@ function CreateForm({ request: { documentKey, placement = AT_BOTTOM }, onDone, o
       },
     }
   })
+  // The same in each try: the server may have it, though its answer was lost.
+  const [id] = useState(newId)
   /** What lies below a layer that isn't exported isn't either. */
   function isExported(parentId: string | undefined): boolean {
     const parent = customLayers(documentKey).find(({ id }) => id === parentId)
@@ -46,6 +49,7 @@ function CreateForm({ request: { documentKey, placement = AT_BOTTOM }, onDone, o
   async function create({ label, visibleInExport, insertAt, relativeToLayerId }: LayerFormValues) {
     const place = layerPlacement(customLayers(documentKey), insertAt, relativeToLayerId)
     const fields = {
+      id,
       ...place,
       label: label.trim(),
       isPrivate: false,

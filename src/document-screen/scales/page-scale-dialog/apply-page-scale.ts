@@ -25,6 +25,17 @@ interface ApplyOptions {
   readonly isChosen?: boolean
 }
 
+/** How exactly lengths are shown, whatever the scale is by now. False when the user has heard that it failed. */
+export async function changePrecision({ documentId, pageId }: PageKey, precision: number): Promise<boolean> {
+  try {
+    await dispatch(changeScalesAction(documentId, { precision }, [pageId]))
+    return true
+  } catch (failure) {
+    messageCritical('setting the page scale', failure)
+    return false
+  }
+}
+
 /** Gives a scale to pages of one document; what was measured there follows it. False when the user has heard that it failed. */
 export async function applyPageScale(
   scale: ScaleChoice,

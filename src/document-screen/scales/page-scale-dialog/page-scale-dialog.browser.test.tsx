@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { METRIC_IDENTITY } from '@/annotations/measurement/scales'
 import { normalizeAnnotation } from '@/annotations/records'
 import { selectCurrentTool, setCurrentTool } from '@/canvas/toolbox/current-tool'
 import { onSamplePage, SAMPLE_PAGE, SampleToolPage } from '@/canvas/tools/sample-tool-page'
@@ -8,9 +9,10 @@ import { dispatch, getState } from '@/core/store/access'
 import { setWholeState } from '@/core/store/store'
 import { setSettings } from '@/core/user/current-user'
 import { getPageAnnotationMap } from '@/documents/annotations/collection'
-import { getPageScale, getRecentScales } from '@/documents/store/page-scales'
-import { setDocumentPages } from '@/documents/store/pages-slice'
+import { getPageScale, getRecentScales, setPageScales } from '@/documents/store/page-scales'
+import { addPages, setDocumentPages } from '@/documents/store/pages-slice'
 import { canvasPageAnnotationsCreate } from '@/sync/annotation-intents/page-intents'
+import { openScaleBanner } from '@/sync/annotation-intents/scale-banner'
 import { mount } from '@/ui/kit/mount'
 import { realInput } from '@/ui/kit/real-input'
 import { PageScaleDialog } from './page-scale-dialog'
@@ -67,6 +69,19 @@ test('a measurement waits until a length of the drawing was traced and its real 
   await vi.waitFor(() => expect(measurements()).toMatchObject([{ type: 'length' }]))
   expect(scale()).toMatchObject({ factor: expect.closeTo(10, 9), isImplicit: false })
   expect(getRecentScales(getState())).toMatchObject([{ kind: 'custom', title: '1 : 10' }])
+})
+
+test('a new precision leaves the scale that somebody has given the page meanwhile, and pages that others add don’t matter', async () => {
+  const { documentId, pageId } = SAMPLE_PAGE
+  const chosen = { ...METRIC_IDENTITY, documentId, pageId, isChosen: true, isImplicit: false, unit: 'm' } as const
+  setPageScales([{ ...chosen, factor: 50 }])
+  openScaleBanner({ pageId })
+  await userEvent.click(page.getByRole('combobox', { name: 'Precision' }))
+  setPageScales([{ ...chosen, factor: 20 }])
+  addPages(documentId, [{ id: 'by others', index: 0, order: -1 }])
+  await userEvent.click(page.getByRole('option', { name: '0.001' }))
+  await press('Apply scale')
+  await vi.waitFor(() => expect(scale()).toMatchObject({ factor: 20, precision: 3 }))
 })
 
 test('whoever puts the calibration away is asked again; whoever closes the dialog gives the measurement up', async () => {

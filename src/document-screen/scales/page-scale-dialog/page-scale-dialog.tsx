@@ -1,12 +1,13 @@
-import { useEffect, useRef } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { setCurrentTool } from '@/canvas/toolbox/current-tool'
 import { useCalibrationGuide } from '@/canvas/tools/calibration'
 import { useCurrentPageIndex } from '@/canvas/viewport/current-page'
 import { useViewport } from '@/canvas/viewport/viewport-context'
 import { reportError } from '@/core/diagnostics/crash-reporting'
-import { dispatch } from '@/core/store/access'
-import type { DocumentKey } from '@/core/values/document-keys'
+import { dispatch, getState } from '@/core/store/access'
+import { type DocumentKey, pageKeyOf } from '@/core/values/document-keys'
 import { clearPendingScaleFor } from '@/documents/store/page-scales'
+import { getPageById } from '@/documents/store/pages-slice'
 import { createAnnotationsWithSelection } from '@/sync/annotation-intents/page-intents'
 import {
   closeScaleBanner,
@@ -15,7 +16,7 @@ import {
   useScaleBanner,
 } from '@/sync/annotation-intents/scale-banner'
 import { Dialog } from '@/ui/kit/dialog/dialog'
-import { usePageKeyAt } from '../scale-bar/visible-scale'
+import { usePageKey, usePageKeyAt } from '../scale-bar/visible-scale'
 import { applyDefaultScaleToPage } from './default-scale'
 import { PageScaleForm } from './page-scale-form'
 
@@ -24,7 +25,8 @@ function finish({ changeToolAfterSubmit, pendingCreations }: ScaleBanner): void 
   if (changeToolAfterSubmit) dispatch(setCurrentTool(changeToolAfterSubmit))
   if (pendingCreations) {
     const { pageKey, annotations } = pendingCreations
-    createAnnotationsWithSelection(pageKey, annotations).catch(reportError)
+    const page = getPageById(pageKey.pageId)(getState())
+    if (page) createAnnotationsWithSelection(pageKeyOf(pageKey, page), annotations).catch(reportError)
   }
   closeScaleBanner()
 }
@@ -35,10 +37,10 @@ interface ContentProps {
 }
 
 function Content({ documentKey, banner }: ContentProps) {
-  const inView = useCurrentPageIndex(useViewport())
-  // Nothing scrolls below an open dialog, but a view that grows may show another page.
-  const index = useRef(banner.currentPageIndex ?? inView).current
-  const pageKey = usePageKeyAt(documentKey, index)
+  const inView = usePageKeyAt(documentKey, useCurrentPageIndex(useViewport()))
+  // Nothing scrolls below an open dialog, but a view that grows may show another page, and others may add some.
+  const [pageId] = useState(banner.pageId ?? inView?.pageId ?? '')
+  const pageKey = usePageKey(documentKey, pageId)
   return (
     pageKey && (
       <PageScaleForm

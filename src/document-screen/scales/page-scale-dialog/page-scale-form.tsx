@@ -3,7 +3,7 @@ import { type ReactNode, useState } from 'react'
 import { usePageCountOfKey } from '@/canvas/viewer/document-pages'
 import { getState } from '@/core/store/access'
 import { type PageKey, pageKeyOf } from '@/core/values/document-keys'
-import { addRecentScale, defaultIdentityScale, setDefaultScale } from '@/documents/store/page-scales'
+import { addRecentScale, defaultIdentityScale, getPageScale, setDefaultScale } from '@/documents/store/page-scales'
 import { getDocumentPages } from '@/documents/store/pages-slice'
 import type { ScaleBanner } from '@/sync/annotation-intents/scale-banner'
 import { Button } from '@/ui/kit/button/button'
@@ -16,9 +16,10 @@ import { Select } from '@/ui/kit/select/select'
 import { messageError } from '@/ui/toasts/toasts-slice'
 import { precisionOptions } from '../scale-form-fields'
 import { customChoice } from '../scale-picker/scale-options'
-import { applyPageScale } from './apply-page-scale'
+import { applyPageScale, changePrecision } from './apply-page-scale'
 import { ScaleFields } from './scale-fields'
 import {
+  isSameLength,
   type PageScaleFormValues,
   pageScaleFormDefaults,
   scaleFormErrors,
@@ -45,8 +46,17 @@ const Section = ({ title, error, children }: SectionProps) => (
 )
 
 /** Gives the pages their scale, and remembers it once they have it. */
-async function applyValues(values: PageScaleFormValues, pageKey: PageKey): Promise<boolean> {
+async function applyValues(
+  values: PageScaleFormValues,
+  start: PageScaleFormValues,
+  pageKey: PageKey,
+): Promise<boolean> {
   const state = getState()
+  // Somebody may have given the page another scale while the user looked at this one.
+  const isForPage = values.applyTo === 'this' && !values.saveAsDefault
+  if (isForPage && isSameLength(values, start) && getPageScale(state, pageKey.pageId)?.isChosen) {
+    return changePrecision(pageKey, values.precision)
+  }
   const identity = defaultIdentityScale(state)
   const isImplicit = !values.isCustomScale && values.presetScaleId === identity.id
   const { unit } = identity
@@ -57,7 +67,7 @@ async function applyValues(values: PageScaleFormValues, pageKey: PageKey): Promi
     messageError('Please choose a preset scale.')
     return false
   }
-  const pages = selectPagesToScale(getDocumentPages(pageKey.documentId)(state), pageKey.page - 1, values)
+  const pages = selectPagesToScale(getDocumentPages(pageKey.documentId)(state), pageKey.pageId, values)
   if (pages.length === 0) {
     messageError('No pages in range.')
     return false
@@ -84,7 +94,7 @@ export function PageScaleForm({ pageKey, prefill, onSubmit, onCancel }: PageScal
   const form = useAppForm({
     defaultValues,
     async onSubmit({ value }) {
-      if (await applyValues(value, pageKey)) onSubmit()
+      if (await applyValues(value, defaultValues, pageKey)) onSubmit()
     },
   })
   const values = useStore(form.store, (state) => state.values)

@@ -118,6 +118,6 @@ test.each([
   ['all', '', ['p1', 'p2', 'p3']],
   ['choose', '3, 3, 1-1', ['p1', 'p3']],
 ] as const)('pages: %s %s', (applyTo, pageRange, ids) => {
-  const pages = selectPagesToScale(getDocumentPages('d')(getState()), 1, { applyTo, pageRange })
+  const pages = selectPagesToScale(getDocumentPages('d')(getState()), 'p2', { applyTo, pageRange })
   expect(pages.map(({ id }) => id)).toEqual(ids)
 })

@@ -16,8 +16,8 @@ import type { PageKey } from '@/core/values/document-keys'
 import { roundToDigits } from '@/core/values/numbers'
 import type { PageRecord } from '@/documents/store/page-records'
 import {
-  currentPageScaleSettings,
   defaultIdentityScale,
+  getPageScale,
   getPendingOrDefaultScale,
   normalizeScaleSettings,
   type ScaleChoice,
@@ -66,8 +66,8 @@ export function pageScaleFormDefaults(
   const userUnit = getMeasurementUnit(state)
   const identity = defaultIdentityScale(state)
   const waiting = prefill ? null : getPendingOrDefaultScale(pageKey)(state)
-  const current = currentPageScaleSettings(pageKey.documentId, pageKey.page - 1)(state)
-  const start = current ?? (waiting && normalizeScaleSettings(waiting))
+  const scale = getPageScale(state, pageKey.pageId) ?? waiting
+  const start = scale && normalizeScaleSettings(scale)
   const { fromValue = 1, fromUnit = userUnit, displayUnit = userUnit } = start ?? {}
   // The identity's precision counts halvings of an inch, a traced length has decimals.
   const precision = start?.precision ?? (prefill ? TRACED_PRECISION : identity.precision)
@@ -130,12 +130,19 @@ export function toScaleChoice(values: PageScaleFormValues): ScaleChoice | undefi
   return customChoice({ ...lengths, fromUnit, toUnit, precision })
 }
 
+const SCALE_FIELDS = ['isCustomScale', 'presetScaleId', 'fromValue', 'fromUnit', 'toValue', 'toUnit'] as const
+
+/** The user has looked at the scale, and at most changed how exactly lengths are shown. */
+export const isSameLength = (a: PageScaleFormValues, b: PageScaleFormValues): boolean =>
+  SCALE_FIELDS.every((name) => a[name] === b[name])
+
 export function selectPagesToScale(
   pages: readonly PageRecord[],
-  targetIndex: number,
+  targetId: string,
   { applyTo, pageRange }: Pick<PageScaleFormValues, 'applyTo' | 'pageRange'>,
 ): readonly PageRecord[] {
   if (applyTo === 'all') return pages
-  const wanted = new Set(applyTo === 'this' ? [targetIndex + 1] : parsePageRanges(pageRange, pages.length))
+  if (applyTo === 'this') return pages.filter(({ id }) => id === targetId)
+  const wanted = new Set(parsePageRanges(pageRange, pages.length))
   return pages.filter(({ index }) => wanted.has(index + 1))
 }

@@ -11,10 +11,10 @@ export function startCalibration(): void {
   const { open: wasOpen, prefill: _traced, ...waiting } = getScaleBanner()
   closeScaleBanner()
   requestCalibrationMeasure({
-    onMeasured({ length, pageIndex }) {
+    onMeasured({ length, pageId }) {
       dispatch(setCurrentTool(tool))
       const prefill = toTypedLength(length)
-      openScaleBanner({ currentPageIndex: pageIndex, ...waiting, ...(prefill && { prefill }) })
+      openScaleBanner({ pageId, ...waiting, ...(prefill && { prefill }) })
     },
     onCancel() {
       // Whoever has taken another tool wants that one.

@@ -12,6 +12,6 @@ interface SetPageScaleProps extends ButtonProps {
 /** Asks for the scale of the page. */
 export const SetPageScale = ({ tooltip = 'Set page scale', pageKey, ...button }: SetPageScaleProps) => (
   <Tooltip size="xs" content={tooltip}>
-    <Button size={null} {...button} onClick={() => openScaleBanner({ currentPageIndex: pageKey.page - 1 })} />
+    <Button size={null} {...button} onClick={() => openScaleBanner({ pageId: pageKey.pageId })} />
   </Tooltip>
 )

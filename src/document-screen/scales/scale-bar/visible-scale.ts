@@ -6,7 +6,7 @@ import type { ViewportInstance } from '@/canvas/viewport/viewport-instance'
 import { useStoreSelector } from '@/core/store/access'
 import { type DocumentKey, type PageKey, pageKeyOf } from '@/core/values/document-keys'
 import { getPageScale, type PageScale } from '@/documents/store/page-scales'
-import { getPageAtIndex } from '@/documents/store/pages-slice'
+import { getDocumentPageIds, getPageById } from '@/documents/store/pages-slice'
 import { getLastClickedPageIndex } from '@/documents/store/viewer-state'
 import { scaleBannerPage } from '@/sync/annotation-intents/scale-banner'
 
@@ -19,11 +19,14 @@ interface VisibleScale {
 }
 
 /** Undefined for a page that the document doesn't have */
-export function usePageKeyAt(documentKey: DocumentKey, index: number | null): PageKey | undefined {
-  const page = useStoreSelector((state) =>
-    index === null ? null : getPageAtIndex(documentKey.documentId, index)(state),
-  )
+export function usePageKey(documentKey: DocumentKey, pageId: string): PageKey | undefined {
+  const page = useStoreSelector(getPageById(pageId))
   return useMemo(() => (page ? pageKeyOf(documentKey, page) : undefined), [documentKey, page])
+}
+
+export function usePageKeyAt(documentKey: DocumentKey, index: number | null): PageKey | undefined {
+  const pageId = useStoreSelector((state) => getDocumentPageIds(documentKey)(state)[index ?? -1] ?? '')
+  return usePageKey(documentKey, pageId)
 }
 
 export function useVisibleScale(viewport: ViewportInstance | null, documentKey: DocumentKey): VisibleScale {
