@@ -110,6 +110,7 @@ export const ANNOTATION_CHECKS: { readonly [Key in Exclude<keyof ReferenceAnnota
   uri: isText,
   resourceReferences: isListOf(isResourceReference),
   subject: isText,
+  replacedWords: isListOf(isText),
   markupId: isText,
   isHidden: isFlag,
   isLocked: isFlag,

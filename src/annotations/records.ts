@@ -144,6 +144,8 @@ export interface AnnotationRecord extends CaptionFields {
   readonly uri?: string
   readonly resourceReferences?: readonly ResourceReference[]
   readonly subject?: string
+  /** What others had written where the latest words stand: whoever did so is told. */
+  readonly replacedWords?: readonly string[]
   readonly markupId?: string
 
   readonly isHidden?: boolean

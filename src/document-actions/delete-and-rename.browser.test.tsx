@@ -3,7 +3,7 @@ import { page, userEvent } from 'vitest/browser'
 import { getState } from '@/core/store/access'
 import { setCurrentUser } from '@/core/user/current-user'
 import type { DocumentRecord } from '@/documents/store/document-records'
-import { addDocuments, getDocumentById, removeDocument } from '@/documents/store/documents-slice'
+import { addDocuments, changeDocument, getDocumentById, removeDocument } from '@/documents/store/documents-slice'
 import { answerRequests, refusal } from '@/services/fake-server'
 import { ShownDialogs } from '@/ui/kit/dialog/shown-dialog'
 import { mount } from '@/ui/kit/mount'
@@ -84,4 +84,25 @@ test('a document gets a new name by keys alone, but no empty one', async () => {
   await userEvent.keyboard('Roof{Enter}')
   await expect.element(page.getByText('Document renamed')).toBeVisible()
   expect(getDocumentById('e')(getState())?.title).toBe('Roof')
+})
+
+test('a name that could not be sent stays in its field, and is joined with what somebody else made of it', async () => {
+  vi.spyOn(console, 'warn').mockReturnValue()
+  let isOffline = true
+  const titles: unknown[] = []
+  answerRequests((_request, body) => {
+    if (isOffline) throw new TypeError('Failed to fetch')
+    titles.push(body)
+  })
+  addDocuments([own('f')])
+  askToRename(own('f'))
+  await page.getByLabelText('Title').fill('Plan f, east')
+  await userEvent.keyboard('{Enter}')
+  await expect.element(page.getByText(/no connection while renaming/)).toBeVisible()
+  await expect.element(page.getByLabelText('Title')).toHaveValue('Plan f, east')
+  isOffline = false
+  changeDocument('f', { title: 'Final plan f' })
+  await page.getByRole('button', { name: 'Update' }).click()
+  await expect.element(page.getByText('Document renamed')).toBeVisible()
+  expect(titles).toEqual([{ title: 'Final plan f, east' }])
 })

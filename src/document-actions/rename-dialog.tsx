@@ -1,5 +1,8 @@
+import { useState } from 'react'
 import { renameDocumentAction } from '@/documents/operations/document-edits'
 import type { DocumentRecord } from '@/documents/store/document-records'
+import { findDocument } from '@/documents/store/documents-slice'
+import { joinWritten } from '@/sync/lost-words'
 import { Dialog } from '@/ui/kit/dialog/dialog'
 import { DialogButtons, MAIN_BUTTON } from '@/ui/kit/dialog/dialog-buttons'
 import type { ShownDialogProps } from '@/ui/kit/dialog/shown-dialog'
@@ -16,16 +19,25 @@ interface RenameFormProps {
 }
 
 function RenameForm({ document, longestTitle = Infinity, onDone }: RenameFormProps) {
+  // Somebody else may rename it meanwhile.
+  const [before] = useState(document.title ?? '')
   const form = useAppForm({
-    defaultValues: { title: document.title ?? '' },
+    defaultValues: { title: before },
     async onSubmit({ value }) {
+      const typed = value.title.trim()
+      if (typed === before) return onDone()
       try {
-        await renameDocumentAction(document.id, value.title.trim(), true)
+        await renameDocumentAction(
+          document.id,
+          joinWritten(before, typed, findDocument(document.id)?.title ?? ''),
+          true,
+        )
         messageSuccess('Document renamed')
+        onDone()
       } catch (failure) {
+        // What was typed stays for another try.
         messageCritical('renaming document', failure)
       }
-      onDone()
     },
   })
   return (

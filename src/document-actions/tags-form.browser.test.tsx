@@ -56,6 +56,7 @@ test('a tag counts where all documents have it; what is refused for one of them 
   expect([isOn('urgent'), isOn('late')]).toEqual(['false', 'true'])
   await userEvent.keyboard('New one{Enter}')
   await expect.element(page.getByText(/The tags of "Plan refused" could not be changed/)).toBeVisible()
+  await expect.element(page.getByRole('textbox')).toHaveValue('New one')
   expect(requests.map(([, body]) => body)).toEqual(Array(2).fill({ AddTags: ['new one'], RemoveTags: [] }))
   await expect.element(page.getByText('Add Tags to 2 files')).toBeVisible()
   // In the order that the server's list will have, too

@@ -93,8 +93,9 @@ export function DocumentTagsForm({ tags = EMPTY_ARRAY, documents }: TagsFormProp
     const failures = await updateDocumentTagsAction(ids, added, removed)
     tellFailures(documents, failures, added.length > 0 ? 'adding tag(s)' : 'removing tag')
     setIsProcessing(false)
+    return failures.size === 0
   }
-  const submit = (event: FormEvent) => {
+  const submit = async (event: FormEvent) => {
     event.preventDefault()
     event.stopPropagation()
     const typed = readTags(text, selected)
@@ -104,8 +105,8 @@ export function DocumentTagsForm({ tags = EMPTY_ARRAY, documents }: TagsFormProp
       messageError(`Tag "${tooLong}" is too long (max ${MOST_CHARACTERS} characters)`)
       return
     }
-    if (typed.added.length > 0) void change(typed.added, [])
-    setText('')
+    // What could not be added stays for another try; what was typed meanwhile is for the next one.
+    if (typed.added.length === 0 || (await change(typed.added, []))) setText((now) => (now === text ? '' : now))
   }
   return (
     <form onSubmit={submit} noValidate>

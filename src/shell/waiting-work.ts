@@ -3,6 +3,7 @@ import { getState } from '@/core/store/access'
 import { getCurrentUserId } from '@/core/user/current-user'
 import { isCloudDocument } from '@/documents/store/document-records'
 import { getDocumentEntries } from '@/documents/store/documents-slice'
+import { getDocumentPageIds } from '@/documents/store/pages-slice'
 
 interface WaitingWork {
   /** What becomes of it if its owner leaves now */
@@ -28,6 +29,17 @@ const WAITING_WORK: readonly WaitingWork[] = [
       return Object.values(getDocumentEntries(getState())).some(
         (document) => !isCloudDocument(document) && !document.isVirtual && document.ownerId === own,
       )
+    },
+  },
+  {
+    warning: 'What you had begun in a document is not finished. Open it once more, or it is lost when you sign out.',
+    async isWaiting() {
+      const { pagesOfWork, parseWork, unfinishedWork } = await import('@/documents/annotations/unfinished-work')
+      const records = await unfinishedWork.transaction((stored) => stored.getAll())
+      // It stays with documents of this device.
+      const own = Object.values(getDocumentEntries(getState())).filter((document) => !isCloudDocument(document))
+      const kept = new Set(own.flatMap(({ id }) => getDocumentPageIds(id)(getState())))
+      return records.some(({ val }) => pagesOfWork(parseWork(val) ?? {}).some((pageId) => !kept.has(pageId)))
     },
   },
   {

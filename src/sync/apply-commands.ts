@@ -30,6 +30,7 @@ import { isOfThisDevice } from '@/documents/store/document-records'
 import { findDocument } from '@/documents/store/documents-slice'
 import { isCloudDocumentKey } from '@/documents/worker/open-documents'
 import { enqueueCommands, whenUnsentIsKnown, withUnsentEdits } from './command-queue'
+import { tellReplacedWords } from './lost-words'
 import {
   type IncomingCommand,
   incomingPageCommandsToChanges,
@@ -203,6 +204,7 @@ export async function applyIncomingCommands(
   await whenUnsentIsKnown()
   if (isOfThisDevice(findDocument(pageKey.documentId))) return { add: [], update: [], del: [] }
   const resolved = await resolveIncomingReferences(pageKey, commands, document)
+  for (const { type, annotation } of resolved) if (type !== 'del') tellReplacedWords(annotation)
   return canvasAnnotationsCommands(pageKey, keepUnsent(pageKey, resolved), false)
 }
 

@@ -8,8 +8,8 @@ import { getPageById } from '@/documents/store/pages-slice'
 
 type MarkupField = keyof AnnotationRecord
 
-/** These count the changes of a markup, or say where its record lies. */
-const NOT_EDITED = new Set<string>(['revision', 'localRevision', 'pageKey'] satisfies MarkupField[])
+/** These count the changes of a markup, say where its record lies, or follow from its words. */
+const NOT_EDITED = new Set<string>(['revision', 'localRevision', 'pageKey', 'replacedWords'] satisfies MarkupField[])
 
 /** What an edit changed of a markup; nobody else's changes are among it. */
 export const changedFields = (before: AnnotationRecord, after: AnnotationRecord): MarkupField[] =>

@@ -69,6 +69,7 @@ function joinWithStored(folded: Sent, { errorCode, stored }: AnnotationCommandRe
   const sent = next && foldMarkup([next, ...others]).sent
   if (!sent) return { ...folded, sent: { ...folded.sent, changed: [] } }
   const joined = joinWithOthers(annotation, sent)
+  const replacedWords = [...(sent.annotation.replacedWords ?? []), ...joined.lost]
   return {
     ...folded,
     lost: joined.lost,
@@ -77,7 +78,11 @@ function joinWithStored(folded: Sent, { errorCode, stored }: AnnotationCommandRe
       ...sent,
       type: 'update',
       isPart: undefined,
-      annotation: { ...joined.annotation, revision: annotation.revision + 1 },
+      annotation: {
+        ...joined.annotation,
+        ...(replacedWords.length > 0 && { replacedWords }),
+        revision: annotation.revision + 1,
+      },
     },
   }
 }

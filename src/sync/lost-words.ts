@@ -1,5 +1,7 @@
+import type { AnnotationRecord } from '@/annotations/records'
 import { copyToClipboard } from '@/core/files/clipboard'
 import { mergeTexts } from '@/core/text/merge-texts'
+import { WORD_FIELDS } from '@/documents/annotations/change-intents'
 import { withActions } from '@/ui/toasts/toast-actions'
 import { messageWarning } from '@/ui/toasts/toasts-slice'
 
@@ -17,6 +19,21 @@ export function tellWords(why: string, words: string): void {
 
 export const tellLostWords = (lost: readonly string[]): void =>
   tellWords('Somebody else had changed the same words as you', lost.join('\n'))
+
+/** What was written in this window, by the markup */
+const written = new Map<string, string>()
+
+export function noteWritten(markup: AnnotationRecord): void {
+  written.set(markup.id, WORD_FIELDS.map((field) => markup[field] ?? '').join('\n'))
+}
+
+/** Somebody else has had the last say where this user had written. */
+export function tellReplacedWords({ id, replacedWords = [] }: AnnotationRecord): void {
+  const own = replacedWords.filter((words) => written.get(id)?.includes(words))
+  if (own.length === 0) return
+  written.delete(id)
+  tellWords('Somebody else has changed the same words as you. You had written', own.join('\n'))
+}
 
 /** What the user made of a text, with what others have written since */
 export function joinWritten(before: string, written: string, now: string): string {

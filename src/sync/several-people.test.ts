@@ -165,7 +165,7 @@ test.each([
   for (const { app } of [ann, ben]) await expect.poll(() => Object.values(app.onPage())).toMatchObject([benAlone])
 })
 
-test('who changes the same word as somebody else has the last say, and hears of the other', async () => {
+test('who changes the same word as somebody else has the last say, and both are given what had to go', async () => {
   const pageKey = await shareDocument()
   const [ann, ben] = [
     await openTab(new SimulatedBrowser(), 'ann', pageKey),
@@ -183,9 +183,12 @@ test('who changes the same word as somebody else has the last say, and hears of 
   await allSent([ben])
   await ann.do(({ sync }) => sync())
   expect(Object.values(ann.app.onPage())).toMatchObject([{ content: 'Door 90' }])
-  const told = (await ben.do(() => import('@/ui/toasts/toasts-slice'))).getMessagesList
-  const { getState } = await ben.do(() => import('@/core/store/access'))
-  expect(told(getState())).toEqual(['words 100'])
+  const told = async ({ do: act }: Tab) => {
+    const { getMessagesList } = await act(() => import('@/ui/toasts/toasts-slice'))
+    const { getState } = await act(() => import('@/core/store/access'))
+    return getMessagesList(getState())
+  }
+  expect(await Promise.all([ben, ann].map(told))).toEqual([['words 100'], ['words 100']])
 })
 
 /** Both begin with the same markup; `then` says what each does to it, one of them without a connection. */

@@ -17,7 +17,7 @@ import { getAnnotation, getDeletedQueue, getPageAnnotationMap } from '@/document
 import type { AnnotationChange, AnnotationPlace, HistoryEntry, HistoryUpdate } from '@/documents/annotations/history'
 import { changedFields, joinWords, withFieldsOf, wordsOf, writeWords } from './changed-fields'
 import { joinShapes, joinWithOthers, shapeOf } from './joined-edits'
-import { tellLostWords } from './lost-words'
+import { noteWritten, tellLostWords } from './lost-words'
 import { validateChanges } from './validate-changes'
 
 /** A markup that comes back gets a new id: from now on the history must mean that one. */
@@ -65,17 +65,25 @@ function updateOf({ annotation: before, ...place }: AnnotationPlace, after: Anno
   const words = wordsOf(before, changedFields(before, after))
   const written = writeWords(before, after, words)
   const { annotation: current, lost } = joinWords(known ?? after, after, words)
+  const isWritten = Object.keys(words).length > 0
+  if (isWritten) noteWritten(current)
   tellLostWords(lost)
   const changed = changedFields(written, after)
   const annotation = {
     ...withFieldsOf(current, after, changed),
     ...(known && joinShapes(current, written, after, changed)),
+    ...(isWritten && { replacedWords: lost.length > 0 ? lost : undefined }),
     localRevision: (known?.localRevision ?? 1) + 1,
     lastEdited: hasSameFlags(before, after) ? timeOfEdit() : (known ?? before).lastEdited,
   }
   return {
     annotation: omitByValue(annotation, undefined) as AnnotationRecord,
-    changed: [...changed, ...(Object.keys(words) as WordField[]), 'lastEdited' as const],
+    changed: [
+      ...changed,
+      ...(Object.keys(words) as WordField[]),
+      ...(isWritten ? ['replacedWords' as const] : []),
+      'lastEdited' as const,
+    ],
     wordsBefore: wordsOf(known ?? before, Object.keys(words)),
     shapeBefore: shapeOf(known ?? before, changed),
   }

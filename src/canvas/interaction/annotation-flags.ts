@@ -53,10 +53,6 @@ export const editAnnotations =
   (_dispatch, getState) =>
     changePageAnnotations(pageKey, editableOnPage(getState(), pageKey, ids), change)
 
-/** Names what markups are about. */
-export const setAnnotationsSubject = (pageKey: PageKey, ids: Ids, subject: string): PageThunk =>
-  editAnnotations(pageKey, ids, (annotation) => ({ ...annotation, subject }))
-
 // ---- locking and hiding ----
 
 type Flag = 'isLocked' | 'isHidden'

@@ -103,7 +103,10 @@ function StoredText({ interaction, stored, text, viewportIndex }: StoredTextProp
   const latest = useLatestRef(finish)
   useLayoutEffect(() => () => latest.current(), [latest])
   useStream(interaction.surface.start$, finish)
-  useUnfinishedWork(() => writing.current && { changes: [{ before: writing.current.before, after: text }] })
+  useUnfinishedWork(() => {
+    const { current } = writing
+    return current && isWriting(id) && !isDone.current ? { changes: [{ before: current.before, after: text }] } : null
+  })
   return (
     <TextArea
       text={text}

@@ -12,7 +12,13 @@ import { type DocumentKey, type PageKey, pageKeyOf } from '@/core/values/documen
 import { newId } from '@/core/values/ids'
 import type { RecordChange } from '@/documents/annotations/change-intents'
 import { getPageAnnotationMap } from '@/documents/annotations/collection'
-import { pagesOfWork, parseWork, type UnfinishedWork, unfinishedWork } from '@/documents/annotations/unfinished-work'
+import {
+  pagesOfWork,
+  parseWork,
+  takeInHand,
+  type UnfinishedWork,
+  unfinishedWork,
+} from '@/documents/annotations/unfinished-work'
 import type { DocumentHandle } from '@/documents/opening/document-handle'
 import { fetchWholeIfCloud } from '@/documents/operations/cloud-documents'
 import { getDocumentPages, getPageById } from '@/documents/store/pages-slice'
@@ -39,21 +45,21 @@ function keepWork(read: ReadWork): () => void {
   const userId = getCurrentUserId(getState())
   const end = createDeferred<void>()
   navigator.locks?.request(lockName(key), () => end.promise).catch(reportError)
+  const letGo = takeInHand(key, () => read() !== null)
   let latest = read()
   let saved: string | undefined
-  const save = () => {
+  const save = async () => {
     latest = read() ?? latest
     const val = JSON.stringify(latest)
     if (val === saved) return
     saved = val
-    // When nothing can be saved, the user hears it from the state.
-    unfinishedWork.writeAtOnce([{ key, val, createdAt: Date.now() }]).catch(() =>
-      // The database wasn't open yet.
-      unfinishedWork.set(key, val).catch(() => undefined),
-    )
+    // The database may not have been open yet.
+    await unfinishedWork.writeAtOnce([{ key, val, createdAt: Date.now() }]).catch(() => unfinishedWork.set(key, val))
   }
-  const timer = setInterval(save, SAVE_INTERVAL_MS)
-  const stopHearing = onLeaving(save)
+  // When nothing can be saved, the user hears it from the state.
+  const saveSoon = () => void save().catch(() => undefined)
+  const timer = setInterval(saveSoon, SAVE_INTERVAL_MS)
+  const stopHearing = onLeaving(saveSoon)
 
   async function forget(): Promise<void> {
     // What has come of it is safe with the state, which is saved by and by, or as the page is left.
@@ -65,19 +71,20 @@ function keepWork(read: ReadWork): () => void {
   return () => {
     clearInterval(timer)
     stopHearing()
-    const isSameUser = userId === getCurrentUserId(getState())
+    letGo()
     const isOnPages = pagesOfWork(latest ?? {}).every((pageId) => getPageById(pageId)(getState()))
-    // Its document has gone from here under the user's hands: with it, the work may come back. After a sign-out, nothing
-    // stays.
-    if (isSameUser && !isOnPages) save()
-    const ending = isSameUser && !isOnPages ? Promise.resolve() : forget()
+    // Its document may have gone from here under the user's hands: with it, the work may come back. After a sign-out, nothing
+    // stays but what lies in documents of this device.
+    const isLeft = isOnPages ? read() !== null : userId === getCurrentUserId(getState())
+    const ending = isLeft ? save() : forget()
     ending.catch(() => undefined).finally(() => end.resolve())
   }
 }
 
 /**
- * The one way to keep what is half done: whatever ends the page, it goes on the next time. `read` gives it as it is now, or
- * null while there is nothing.
+ * The one way to keep what is half done: whatever ends the page, it goes on the next time. `read` gives it as it is now, and
+ * null as soon as it is finished or given up; what it still gives when its component goes waits until the document opens
+ * again.
  */
 export function useUnfinishedWork(read: ReadWork): void {
   const latest = useLatestRef(read)
@@ -119,40 +126,65 @@ const parseChange = ({ before, after }: RecordChange): RecordChange => ({
   after: parseAnnotation(after) ?? undefined,
 })
 
-async function finishWork(documentKey: DocumentKey, key: string, fetchAll: () => Promise<unknown>): Promise<void> {
-  const { changes = [] } = parseWork((await unfinishedWork.get(key))?.val) ?? {}
-  const pages = getDocumentPages(documentKey.documentId)(getState())
-  const onPages = changes.map(parseChange).flatMap((change) => {
-    const page = pages.find(({ id }) => id === change.after?.pageId)
-    return page ? { pageKey: pageKeyOf(documentKey, page), change } : []
-  })
-  if (onPages.length === 0) return
-  // Only then it is certain what has become of it. Without a connection, what is here must do.
-  await fetchAll().catch(() => undefined)
-  for (const { pageKey, change } of onPages) await finishChange(pageKey, change)
-  await getPersistor()?.flush()
-  await unfinishedWork.del(key)
+const readWork = async (key: string) => parseWork((await unfinishedWork.get(key))?.val)
+
+/** Whatever nobody is at any more, one after the other. What isn't meant is left to others at the same moment. */
+async function forWorkLeftBehind(
+  isMeant: (work: UnfinishedWork) => boolean,
+  use: (work: UnfinishedWork) => Promise<boolean> | boolean,
+): Promise<void> {
+  for (const key of (await unfinishedWork.getAllKeys()) as string[]) {
+    const take = async () => {
+      const work = await readWork(key)
+      if (work && (await use(work))) await unfinishedWork.del(key)
+    }
+    // What is damaged must not keep the rest from coming back.
+    const tryToTake = () => take().catch(reportError)
+    const work = await readWork(key)
+    if (!work || !isMeant(work)) continue
+    if (navigator.locks) {
+      await navigator.locks.request(lockName(key), { ifAvailable: true }, (lock) => lock && tryToTake())
+    } else await tryToTake()
+  }
 }
+
+type LeftShape = NonNullable<UnfinishedWork['shape']>
+
+/** Gives the shapes that were left behind to a tool. It answers whether it goes on with one, and keeps it from then on. */
+export const resumeShape = (take: (shape: LeftShape) => boolean): Promise<void> =>
+  forWorkLeftBehind(
+    ({ shape }) => shape !== undefined,
+    ({ shape }) => shape !== undefined && take(shape),
+  )
 
 async function finishAllWork(documentKey: DocumentKey): Promise<void> {
   const fetchAll = memoizeLast(() => fetchWholeIfCloud(documentKey.documentId))
-  for (const key of (await unfinishedWork.getAllKeys()) as string[]) {
-    // What is damaged must not keep the rest from coming back.
-    const finish = () => finishWork(documentKey, key, fetchAll).catch(reportError)
-    if (navigator.locks) {
-      await navigator.locks.request(lockName(key), { ifAvailable: true }, (lock) => lock && finish())
-    } else await finish()
-  }
+  const findPage = ({ after }: RecordChange) =>
+    getDocumentPages(documentKey.documentId)(getState()).find(({ id }) => id === after?.pageId)
+  await forWorkLeftBehind(
+    ({ changes = [] }) => changes.some(findPage),
+    async ({ changes = [] }) => {
+      // Only then it is certain what has become of it. Without a connection, what is here must do.
+      await fetchAll().catch(() => undefined)
+      for (const change of changes.map(parseChange)) {
+        const page = findPage(change)
+        if (page) await finishChange(pageKeyOf(documentKey, page), change)
+      }
+      await getPersistor()?.flush()
+      return true
+    },
+  )
 }
 
 /** Puts on the document's pages what was half done when the browser, or another window, ended. */
 export function useWorkLeftBehind(document: DocumentHandle | null): void {
   useEffect(() => {
     if (!document) return
+    const { documentKey, initPromise } = document
     const finish = () => {
       // Its markups must be known. Whoever opens the document tells of a failure.
-      document.initPromise.then(
-        () => finishAllWork(document.documentKey).catch(reportError),
+      initPromise.then(
+        () => finishAllWork(documentKey).catch(reportError),
         () => undefined,
       )
     }

@@ -16,6 +16,7 @@ import type { PageKey } from '@/core/values/document-keys'
 import { toArray } from '@/core/values/lists'
 import { nextZOrder } from '@/documents/annotations/collection'
 import { canvasPageSelectionSet } from '@/documents/annotations/selection'
+import { hasWorkInHand } from '@/documents/annotations/unfinished-work'
 import { getPageScale, getPendingOrDefaultScale, resolveScale } from '@/documents/store/page-scales'
 import { canvasPageAnnotationsCreate } from '@/sync/annotation-intents/page-intents'
 import { useClickSelect } from '../interaction/gestures/use-page-interaction'
@@ -160,8 +161,9 @@ export class MarkupCreation {
     const { canSelect = true } = page
     const select = () => {
       const next = getToolsAnnotation()
-      // Who writes on another page by now is done with this one.
-      if (!next || isOnPage(next, pageKey)) canvasPageSelectionSet(pageKey, ids)
+      // It may have taken a while, and the user may be at something else by now.
+      const isBusy = hasWorkInHand() || document.querySelector('[data-text-annotation-input]') !== null
+      if (!isBusy && (!next || isOnPage(next, pageKey))) canvasPageSelectionSet(pageKey, ids)
     }
     if (canSelect && !noSelect) {
       if (deferSelect) setTimeout(select)

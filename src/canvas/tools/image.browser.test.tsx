@@ -3,6 +3,7 @@ import { page } from 'vitest/browser'
 import { dispatch, getState } from '@/core/store/access'
 import { setWholeState } from '@/core/store/store'
 import { getPageAnnotationMap } from '@/documents/annotations/collection'
+import { getPageSelection } from '@/documents/annotations/selection'
 import { find, mount } from '@/ui/kit/mount'
 import { selectCurrentTool, setCurrentTool } from '../toolbox/current-tool'
 import { SAMPLE_PAGE, SampleToolPage } from './sample-tool-page'
@@ -45,6 +46,17 @@ test('a dropped picture lies where it was let go, once', async () => {
   expect([type, bounds && (bounds.left + bounds.right) / 2]).toEqual(['image', 200])
   expect(document.querySelector('[stroke="#5AE284"]')).toBeNull()
 })
+
+test.each([true, false])(
+  'a picture is selected, unless somebody has taken a pen before it came: %s',
+  async (hasPen) => {
+    drop(await drawPicture())
+    if (hasPen) dispatch(setCurrentTool('ink'))
+    await vi.waitFor(() => expect(pictures()).toHaveLength(1))
+    await new Promise((resolve) => setTimeout(resolve))
+    expect(getPageSelection(getState(), SAMPLE_PAGE) ?? []).toHaveLength(hasPen ? 0 : 1)
+  },
+)
 
 test('a dropped PDF opens as a document of its own; anything else is left alone', () => {
   const opened = vi.fn()

@@ -3,7 +3,9 @@ import { reportError } from '@/core/diagnostics/crash-reporting'
 import { chooseFile } from '@/core/files/choose-file'
 import { IMAGE_MIME_LIST } from '@/core/files/file-types'
 import { useStableCallback } from '@/core/hooks/callbacks'
+import { getState } from '@/core/store/access'
 import { createImageAnnotation } from '../interaction/clipboard/image-markups'
+import { selectCurrentTool } from '../toolbox/current-tool'
 import { handOverPicture, onPictureToPlace, type PictureToPlace, takePicture } from '../toolbox/picture-to-place'
 import { useQuickClick } from '../viewport/pointer-surface/playground'
 import { Creation, useCreation } from './creation'
@@ -21,10 +23,12 @@ export function ImageTool(page: PageToolProps) {
     const picture = canMarkup ? takePicture(isForThisPage) : undefined
     if (!picture) return
     const { file, at } = picture
+    const toolId = selectCurrentTool(getState())
     try {
       const fields = creation.createAnnotation(undefined)
       const annotation = await createImageAnnotation({ ...fields, file, point: at?.point, pageKey, dimensions })
-      await creation.saveCreation(annotation)
+      // The next stroke of whoever has taken a pen meanwhile would drag it.
+      await creation.saveCreation(annotation, { noSelect: selectCurrentTool(getState()) !== toolId })
     } catch (failure) {
       // The user has been told why.
       reportError(failure)

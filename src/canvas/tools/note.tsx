@@ -23,7 +23,9 @@ export function NoteTool(page: PageToolProps) {
   const noteAt = ({ x, y }: PagePoint, text = '') =>
     creation.createAnnotation(roundPath([pathCommands.MVec2({ x, y })]), { content: text })
 
-  useUnfinishedWork(() => (place && content.trim() ? { changes: [{ after: noteAt(place, content) }] } : null))
+  useUnfinishedWork(() =>
+    place && isOpen.current && content.trim() ? { changes: [{ after: noteAt(place, content) }] } : null,
+  )
 
   // Within the tap itself: else a phone shows no keyboard.
   const open = (at: PagePoint) =>

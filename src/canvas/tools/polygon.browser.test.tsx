@@ -3,11 +3,14 @@ import { page, userEvent } from 'vitest/browser'
 import type { AnnotationRecord } from '@/annotations/records'
 import type { ToolId } from '@/annotations/tool-catalogue'
 import { pathToPoints } from '@/core/geometry/polygons'
+import { tellLeaving } from '@/core/messaging/leaving'
 import { dispatch, getState } from '@/core/store/access'
 import { setWholeState } from '@/core/store/store'
 import { getPageAnnotationMap } from '@/documents/annotations/collection'
 import { canvasHistoryBookUndo } from '@/documents/annotations/history'
 import { getPageSelection } from '@/documents/annotations/selection'
+import { unfinishedWork } from '@/documents/annotations/unfinished-work'
+import { setDocumentPages } from '@/documents/store/pages-slice'
 import { find, mount } from '@/ui/kit/mount'
 import { realInput } from '@/ui/kit/real-input'
 import { setCurrentTool } from '../toolbox/current-tool'
@@ -16,6 +19,7 @@ import { takeBackPoint } from './unfinished-shape'
 
 type Point = readonly [x: number, y: number]
 
+setDocumentPages(SAMPLE_PAGE.documentId, [{ id: SAMPLE_PAGE.pageId, index: 0 }])
 const initialState = getState()
 beforeEach(async () => {
   await page.viewport(900, 820)
@@ -164,11 +168,24 @@ test('buttons above the shape keep it or give it up, also on a turned page', asy
   await vi.waitFor(() => expect(markups()).toMatchObject([{ type: 'polygon' }]))
 })
 
-test('a shape that is one stays when the page is left', async () => {
+test('a shape goes on where it was when the browser has ended the page', async () => {
   open('polygon')
   await click(A, B, C)
-  window.dispatchEvent(new PageTransitionEvent('pagehide'))
-  expect(markups()).toHaveLength(1)
+  tellLeaving()
+  expect([vertices(), markups()]).toEqual([3, []])
+  const [left] = await vi.waitFor(async () => {
+    const records = await unfinishedWork.transaction((stored) => stored.getAll())
+    expect(JSON.parse(records[0]?.val ?? '{}').shape?.points).toHaveLength(3)
+    return records
+  })
+  await userEvent.keyboard('{Escape}{Escape}{Escape}')
+  await vi.waitFor(async () => expect(await unfinishedWork.getAllKeys()).toEqual([]))
+  await unfinishedWork.set('left behind', left?.val ?? '')
+  open('polygon')
+  await vi.waitFor(() => expect(vertices()).toBe(3))
+  await userEvent.keyboard('{Enter}')
+  await vi.waitFor(() => expect(markups()).toMatchObject([{ type: 'polygon' }]))
+  await vi.waitFor(async () => expect(await unfinishedWork.getAllKeys()).toEqual([]))
 })
 
 test('putting the tool away keeps a shape that is one, and drops what is none yet', async () => {

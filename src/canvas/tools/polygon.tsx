@@ -1,16 +1,18 @@
 import { useEffect, useState } from 'react'
 import { reportError } from '@/core/diagnostics/crash-reporting'
 import { addPoints, type PagePoint, subtractPoints } from '@/core/geometry/points'
-import { useDocumentEvent, useWindowEvent } from '@/core/hooks/effects'
+import { useDocumentEvent } from '@/core/hooks/effects'
 import { useLatestRef } from '@/core/hooks/values'
 import { defineKeyShortcut, hasModifiers } from '@/core/keyboard/keys'
 import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
 import { getState, useStoreSelector } from '@/core/store/access'
+import type { UnfinishedWork } from '@/documents/annotations/unfinished-work'
 import { messageWarning } from '@/ui/toasts/toasts-slice'
 import { fromCanvasEscape, fromCanvasShortcut } from '../interaction/gestures/canvas-keys'
 import type { PointerPoint } from '../interaction/gripper-transforms'
 import { abortContentSnapping, computeSnapping, snapAndMap } from '../interaction/snapping/compute-snapping'
 import { isSnapResult, snapValueOf } from '../interaction/snapping/snap-result'
+import { resumeShape, useUnfinishedWork } from '../interaction/unfinished-work'
 import { moveVertex, setupVertex } from '../interaction/vertex-editing'
 import { pageIndexAt } from '../viewport/pointer-surface/gesture-events'
 import { type DragGesture, followClick, followDrag } from '../viewport/pointer-surface/gestures'
@@ -44,9 +46,6 @@ const WARNINGS: Readonly<Record<Refusal, string>> = {
 const { alternateSnapKeyModifiers: removeModifiers } = keyboardShortcuts
 const escapes$ = fromCanvasEscape()
 const confirms$ = fromCanvasShortcut(defineKeyShortcut('enter'))
-
-/** Shapes that could be neither kept nor, with so many points, dropped when their tool was put away: it goes on with them. */
-const unfinished = new Map<string, Points>()
 
 /** A shape that is set point by point, from its first one until it is kept. */
 class GrowingShape {
@@ -207,16 +206,25 @@ class GrowingShape {
     if (this.points.length > 0) this.#set(this.points.slice(0, -1))
   }
 
-  /** Goes on with what was left behind; returns what ends it. */
-  readonly stay = (): (() => void) => {
+  // ---- whatever happens meanwhile ----
+
+  readonly toWork = (): UnfinishedWork | null => {
     const { pageId } = this.#used.current.page.pageId
-    const key = `${this.#type} ${pageId}`
-    const points = unfinished.get(key)
-    unfinished.delete(key)
-    if (points) this.#set(points)
+    return this.points.length > 0 ? { shape: { type: this.#type, pageId, points: this.points } } : null
+  }
+
+  /** Goes on with what was left behind. Returns what ends it. */
+  readonly stay = (): (() => void) => {
+    let isHere = true
+    resumeShape(({ type, pageId, points }) => {
+      const isMeant = type === this.#type && pageId === this.#used.current.page.pageId.pageId
+      if (!isHere || !isMeant || this.points.length > 0) return false
+      this.#set(points)
+      return true
+    }).catch(reportError)
     return () => {
+      isHere = false
       this.leave()
-      if (this.points.length > 0) unfinished.set(key, this.points)
     }
   }
 
@@ -259,8 +267,8 @@ export function PolygonTool({ type, ...page }: PageToolProps & { readonly type: 
     { capture: true },
   )
   useEffect(() => shape.stay(), [shape])
-  // Before the state is saved for the last time
-  useWindowEvent('pagehide', shape.leave, { capture: true })
+  // What could not become a markup when its tool was put away is still there when it is taken again.
+  useUnfinishedWork(shape.toWork)
 
   const isInterrupted = useStoreSelector(selectInterruptedTool) !== null
   const invalidPoint = isLastPointInvalid(type, points) ? points.at(-1) : null

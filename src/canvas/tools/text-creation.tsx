@@ -145,7 +145,10 @@ export function TextCreation({ writing, withOutline, ...base }: TextCreationProp
   const { page } = base.tool
   const unfinished = useToolsAnnotation((annotation) => annotation)
   const text = writing.isWriting && isText(unfinished) ? unfinished : null
-  useUnfinishedWork(() => (text?.content?.trim() ? { changes: [{ after: text }] } : null))
+  useUnfinishedWork(() => {
+    const written = writing.isWriting && getToolsAnnotation()
+    return isText(written) && written.content?.trim() ? { changes: [{ after: written }] } : null
+  })
   return (
     <>
       <Creation

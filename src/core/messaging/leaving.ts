@@ -3,13 +3,19 @@ type Listener = () => void
 const keepers = new Set<Listener>()
 const savers = new Set<Listener>()
 
+const tell = (listeners: Set<Listener>) => () => {
+  for (const listener of [...listeners]) listener()
+}
+const keepAll = tell(keepers)
+const saveAll = tell(savers)
+
 /**
  * Whoever has to do with the page may not come back to it: it is hidden, frozen or closed, another document opens, or another
  * window signs out. Phones end hidden pages without a word. Nothing ends by this, for most come back and go on.
- * @public
  */
 export function tellLeaving(): void {
-  for (const tell of [...keepers, ...savers]) tell()
+  keepAll()
+  saveAll()
 }
 
 const add = (listeners: Set<Listener>, listener: Listener) => {
@@ -23,6 +29,9 @@ export const onLeaving = (keep: Listener): (() => void) => add(keepers, keep)
 /** Saves what the page has, together with what was just kept. */
 export const onSavingAtLeaving = (save: Listener): (() => void) => add(savers, save)
 
-globalThis.document?.addEventListener('visibilitychange', () => document.hidden && tellLeaving(), { capture: true })
-globalThis.document?.addEventListener('freeze', tellLeaving, { capture: true })
-globalThis.addEventListener?.('pagehide', tellLeaving, { capture: true })
+// One listener after the other: between them, the browser does what waits for a promise, such as the markup of a stroke.
+for (const tellThem of [keepAll, saveAll]) {
+  globalThis.document?.addEventListener('visibilitychange', () => document.hidden && tellThem(), { capture: true })
+  globalThis.document?.addEventListener('freeze', tellThem, { capture: true })
+  globalThis.addEventListener?.('pagehide', tellThem, { capture: true })
+}

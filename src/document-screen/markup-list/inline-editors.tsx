@@ -48,58 +48,104 @@ export const EditableCell = ({ children, editor }: EditableCellProps) => (
   </span>
 )
 
-interface TextEditorProps {
-  readonly label: string
-  readonly value: string
-  readonly placeholder: string
-  readonly onSave: (text: string) => void
+/** Which text of a row is being changed */
+export interface TextRequest {
+  readonly row: MarkupRow
+  readonly field: 'content' | 'subject' | 'label'
+  readonly name: string
+  /** Where it was asked for, on the screen */
+  readonly anchor: DOMRect
 }
 
-/** For a text of several lines */
-function LongTextPopover({ label, value, placeholder, onSave }: TextEditorProps) {
-  const isDone = useRef(false)
-  return (
-    <Popover.Root>
-      <Popover.Trigger asChild>
-        <EditButton name={label} />
-      </Popover.Trigger>
-      <Popover.Content
-        side="bottom"
-        align="start"
-        aria-label={label}
-        className="w-70 p-3"
-        onOpenAutoFocus={(event) => event.preventDefault()}
-        onEscapeKeyDown={() => {
-          isDone.current = true
-        }}
-      >
-        <NoteEditor label={label} placeholder={placeholder} note={value} isDone={isDone} onSave={onSave} />
-        <Popover.Arrow />
-      </Popover.Content>
-    </Popover.Root>
-  )
+interface EditableTextProps extends Omit<TextRequest, 'anchor'> {
+  readonly onEdit: (request: TextRequest) => void
 }
 
-/** A text of a row, to be changed in a small window */
-export function EditableText({ isLong = false, ...editor }: TextEditorProps & { readonly isLong?: boolean }) {
-  const { label, value, placeholder, onSave } = editor
-  const shortEditor = (
-    <SubjectPopover label={label} value={value} placeholder={placeholder} side="bottom" align="start" onUpdate={onSave}>
-      <EditButton name={label} />
-    </SubjectPopover>
-  )
+export function EditableText({ onEdit, ...request }: EditableTextProps) {
+  const { row, field, name } = request
+  const value = row[field]
   return (
-    <EditableCell editor={isLong ? <LongTextPopover {...editor} /> : shortEditor}>
+    <EditableCell
+      editor={
+        <EditButton
+          name={name}
+          onClick={({ currentTarget }) => onEdit({ ...request, anchor: currentTarget.getBoundingClientRect() })}
+        />
+      }
+    >
       {value ? (
         <span className="truncate" title={value} data-copy-text={value}>
           {value}
         </span>
       ) : (
         <span className="truncate text-fore-300 opacity-0 group-hover/row:opacity-100 group-data-chosen/row:opacity-100">
-          {placeholder}
+          {placeholderOf(name)}
         </span>
       )}
     </EditableCell>
+  )
+}
+
+const placeholderOf = (name: string) => `+ ${name}`
+
+interface TextEditorProps {
+  readonly request: TextRequest
+  /** As the list has it now; missing when it has gone */
+  readonly row: MarkupRow | undefined
+  readonly actions: Pick<RowActions, 'setContent' | 'setSubject' | 'setLabel'>
+  readonly onClose: () => void
+}
+
+/**
+ * Changes a text of a markup. It stands beside the list, not in the row: whatever pushes the row out of view leaves the words
+ * alone.
+ */
+export function TextEditor({ request, row = request.row, actions, onClose }: TextEditorProps) {
+  const { field, name, anchor } = request
+  const isDone = useRef(false)
+  const save = (words: string, before: string) => {
+    const write = { content: actions.setContent, subject: actions.setSubject, label: actions.setLabel }[field]
+    void write(row, words, before)
+  }
+  const place = { side: 'bottom', align: 'start' } as const
+  const anchorStyle = { position: 'fixed', left: anchor.left, top: anchor.top, height: anchor.height } as const
+  if (field !== 'content') {
+    return (
+      <SubjectPopover
+        {...place}
+        anchorStyle={anchorStyle}
+        label={name}
+        value={row[field]}
+        placeholder={placeholderOf(name)}
+        open
+        onOpenChange={(isOpen) => isOpen || onClose()}
+        onUpdate={save}
+      />
+    )
+  }
+  return (
+    <Popover.Root open onOpenChange={(isOpen) => isOpen || onClose()}>
+      <Popover.Anchor className="pointer-events-none" style={anchorStyle} />
+      <Popover.Content
+        {...place}
+        aria-label={name}
+        className="w-70 p-3"
+        onOpenAutoFocus={(event) => event.preventDefault()}
+        onEscapeKeyDown={() => {
+          isDone.current = true
+        }}
+      >
+        <NoteEditor
+          label={name}
+          placeholder={placeholderOf(name)}
+          note={row.content}
+          markup={row.annotation}
+          isDone={isDone}
+          onSave={save}
+        />
+        <Popover.Arrow />
+      </Popover.Content>
+    </Popover.Root>
   )
 }
 

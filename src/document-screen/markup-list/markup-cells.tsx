@@ -8,7 +8,7 @@ import { Button } from '@/ui/kit/button/button'
 import { Tooltip } from '@/ui/kit/tooltip'
 import { Swatches } from './color-swatches'
 import type { MarkupColumn } from './columns'
-import { type ColorRequest, EditableCell, EditableColor, EditableText } from './inline-editors'
+import { type ColorRequest, EditableCell, EditableColor, EditableText, type TextRequest } from './inline-editors'
 import { MarkupIcon } from './markup-icon'
 import type { MarkupRow } from './markup-rows'
 import type { RowActions } from './row-actions'
@@ -22,6 +22,7 @@ export interface CellContext {
   readonly iconSize: number
   readonly renderLayerMenu: (row: MarkupRow) => ReactNode
   readonly editColor: (request: ColorRequest) => void
+  readonly editText: (request: TextRequest) => void
 }
 
 /** Pictures and stamps bring their own colours; strips and marked words can't be made fainter. */
@@ -70,21 +71,13 @@ const PlainText = ({ text, copyText = text }: { readonly text: string; readonly 
     </span>
   ) : null
 
-interface TextCellProps {
-  readonly name: string
-  readonly text: string
-  /** It may have several lines. */
-  readonly isLong?: boolean
+interface TextCellProps extends Pick<TextRequest, 'row' | 'field' | 'name'> {
   readonly canEdit: boolean
-  readonly onSave: (text: string) => void
+  readonly context: CellContext
 }
 
-const TextCell = ({ name, text, isLong, canEdit, onSave }: TextCellProps) =>
-  canEdit ? (
-    <EditableText label={name} placeholder={`+ ${name}`} value={text} isLong={isLong} onSave={onSave} />
-  ) : (
-    <PlainText text={text} />
-  )
+const TextCell = ({ canEdit, context, ...text }: TextCellProps) =>
+  canEdit ? <EditableText {...text} onEdit={context.editText} /> : <PlainText text={text.row[text.field]} />
 
 function ColorCell({
   row,
@@ -129,10 +122,10 @@ function ContentCell({
     return (
       <TextCell
         name="Content"
-        text={content}
-        isLong
+        field="content"
+        row={row}
         canEdit={isTextType(getAnnotationType(row.annotation)) && context.canEdit(row)}
-        onSave={(text) => void context.actions.setContent(row, text)}
+        context={context}
       />
     )
   }
@@ -175,21 +168,15 @@ export function MarkupCell({ column, row, width, context }: MarkupCellProps) {
     case 'content':
       return <ContentCell row={row} width={width} context={context} />
     case 'subject':
-      return (
-        <TextCell
-          name="Subject"
-          text={row.subject}
-          canEdit={canEdit(row)}
-          onSave={(text) => void actions.setSubject(row, text)}
-        />
-      )
+      return <TextCell name="Subject" field="subject" row={row} canEdit={canEdit(row)} context={context} />
     case 'label':
       return (
         <TextCell
           name="Label"
-          text={row.label}
+          field="label"
+          row={row}
           canEdit={isMeasurementType(getAnnotationType(row.annotation)) && canEdit(row)}
-          onSave={(text) => void actions.setLabel(row, text)}
+          context={context}
         />
       )
     case 'layer':

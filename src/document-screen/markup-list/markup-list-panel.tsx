@@ -19,7 +19,7 @@ import { PanelHeaderPortal } from '../panels/side-panel/panel-header'
 import type { SidePanelProps } from '../panels/side-panel-table'
 import { MARKUP_LIST_COLUMNS, visibleColumns } from './columns'
 import { FilterBar } from './filters/filter-bar'
-import { ColorEditor, type ColorRequest } from './inline-editors'
+import { ColorEditor, type ColorRequest, TextEditor, type TextRequest } from './inline-editors'
 import { LayerMenu } from './layer-menu'
 import { ListHeader } from './list-header'
 import { passing, rowsInOrder, rowTests, sortRows } from './list-lines'
@@ -85,13 +85,14 @@ function useFilteredRows(rows: readonly MarkupRow[], viewMode: ViewMode) {
   return { shown, listable }
 }
 
-interface CellContextOptions extends Pick<CellContext, 'actions' | 'isAdvanced' | 'editColor'> {
+interface CellContextOptions extends Pick<CellContext, 'actions' | 'isAdvanced' | 'editColor' | 'editText'> {
   readonly documentKey: DocumentKey
   readonly rowSize: keyof typeof ICON_SIZES
 }
 
 /** What the cells of all rows have in common. It stays the same until something changes, so the rows aren't drawn again. */
-function useCellContext({ documentKey, actions, isAdvanced, rowSize, editColor }: CellContextOptions): CellContext {
+function useCellContext({ documentKey, rowSize, ...rest }: CellContextOptions): CellContext {
+  const { actions, isAdvanced, editColor, editText } = rest
   const userId = useStoreSelector(getCurrentUserId)
   const role = useStoreSelector(getDocumentRole(documentKey))
   return useMemo(() => {
@@ -106,8 +107,9 @@ function useCellContext({ documentKey, actions, isAdvanced, rowSize, editColor }
         <LayerMenu row={row} documentKey={documentKey} onSelect={(layerId) => void actions.setLayer(row, layerId)} />
       ),
       editColor,
+      editText,
     }
-  }, [actions, documentKey, role, userId, isAdvanced, rowSize, editColor])
+  }, [actions, documentKey, role, userId, isAdvanced, rowSize, editColor, editText])
 }
 
 function MarkupList({ documentKey, document }: SidePanelProps & { readonly document: DocumentHandle }) {
@@ -130,13 +132,21 @@ function MarkupList({ documentKey, document }: SidePanelProps & { readonly docum
   const selection = useStoreSelector((state) => Object.values(getBookSelection(state, documentKey) ?? {})[0])
   const selectedIds = useMemo(() => new Set(selection ?? EMPTY_ARRAY), [selection])
   const [colorRequest, setColorRequest] = useState<ColorRequest | null>(null)
+  const [textRequest, setTextRequest] = useState<TextRequest | null>(null)
   const table = useRef<MarkupTableHandle>(null)
   const actions = useMemo(
     () => createRowActions({ documentKey, document, viewport }),
     [documentKey, document, viewport],
   )
   const { rowSize } = view
-  const context = useCellContext({ documentKey, actions, isAdvanced, rowSize, editColor: setColorRequest })
+  const context = useCellContext({
+    documentKey,
+    actions,
+    isAdvanced,
+    rowSize,
+    editColor: setColorRequest,
+    editText: setTextRequest,
+  })
 
   const exportRows = () => {
     const exported = rowsInOrder(sortRows(shown, view.sorting), groupBy)
@@ -194,6 +204,15 @@ function MarkupList({ documentKey, document }: SidePanelProps & { readonly docum
             actions={actions}
             // A tap on another row's colour has opened that one by now.
             onClose={() => setColorRequest((latest) => (latest === colorRequest ? null : latest))}
+          />
+        )}
+        {textRequest && (
+          <TextEditor
+            key={`${textRequest.field} ${textRequest.row.id}`}
+            request={textRequest}
+            row={rows.find(({ id }) => id === textRequest.row.id)}
+            actions={actions}
+            onClose={() => setTextRequest((latest) => (latest === textRequest ? null : latest))}
           />
         )}
       </div>

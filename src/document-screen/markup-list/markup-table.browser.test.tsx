@@ -27,6 +27,7 @@ test('the arrow of a group opens it, and the rest of its line selects what is gr
     iconSize: 14,
     renderLayerMenu: () => null,
     editColor: () => undefined,
+    editText: () => undefined,
   }
   mount(
     <div style={{ width: 400, height: 400 }}>

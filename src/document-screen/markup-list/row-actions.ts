@@ -13,7 +13,9 @@ import type { DocumentHandle } from '@/documents/opening/document-handle'
 import { moveAnnotationsToLayerAction } from '@/documents/operations/layer-operations'
 import { getPageById } from '@/documents/store/pages-slice'
 import { applyEdition } from '@/sync/annotation-edition'
+import { joinWritten, tellWords } from '@/sync/lost-words'
 import { messageError } from '@/ui/toasts/toasts-slice'
+import { withSubject } from '../selection/selection-subject'
 import { isListedAnnotation, type MarkupRow } from './markup-rows'
 
 interface ListPlace {
@@ -47,14 +49,29 @@ const withColor =
   (annotation) =>
     changeParts(from, 'color', to)(applyEdition(annotation, { recolor: { from, to } }))
 
+interface EditOptions {
+  /** The markup's group doesn't go along. */
+  readonly isAlone?: boolean
+  /** What somebody has typed */
+  readonly words?: string
+}
+
+function tellUnchanged({ id }: MarkupRow, why: string, words?: string): void {
+  if (words) tellWords(`${why}, so it could not get your words`, words)
+  else messageError(`${why}, so it stays as it is.`, { messageId: `list ${id}` })
+}
+
 const idsOf = (annotations: readonly AnnotationRecord[]) => annotations.map(({ id }) => id)
 
 /** What can be done to the markups of a list's rows, whether their page was ever opened or not */
 export function createRowActions({ documentKey, document, viewport }: ListPlace) {
   const view = {}
 
-  /** The markup as the page has it. One that only the file had until now is read first. */
-  async function find(row: MarkupRow): Promise<PageKey | null> {
+  /**
+   * The markup as the page has it. One that only the file had until now is read first. Where it has gone, the user gets the
+   * words that were meant for it.
+   */
+  async function find(row: MarkupRow, words?: string): Promise<PageKey | null> {
     const page = getPageById(row.pageId)(getState())
     if (!page) return null
     const pageKey = pageKeyOf(documentKey, page)
@@ -63,9 +80,7 @@ export function createRowActions({ documentKey, document, viewport }: ListPlace)
       await schedulePageAnnotationsLoad(view, { pageKey, document, priority })
     }
     if (getAnnotation(getState(), pageKey, row.id)) return pageKey
-    messageError(`"${row.subject}" on page ${row.pageNumber} is no longer there, so it could not be changed.`, {
-      messageId: `list ${row.id}`,
-    })
+    tellUnchanged(row, `"${row.subject}" on page ${row.pageNumber} is no longer there`, words)
     return null
   }
 
@@ -82,16 +97,16 @@ export function createRowActions({ documentKey, document, viewport }: ListPlace)
    * What was changed of a markup of the file is a new one from then on, which is selected, for the list shows it elsewhere.
    * The row that it has then comes back.
    */
-  async function edit(row: MarkupRow, change: Change, isAlone = false): Promise<MarkupRow> {
-    const pageKey = await find(row)
+  async function edit(
+    row: MarkupRow,
+    change: Change,
+    { isAlone = false, words }: EditOptions = {},
+  ): Promise<MarkupRow> {
+    const pageKey = await find(row, words)
     if (!pageKey) return row
     const ids = isAlone ? [row.id] : idsOf(markupsOf(pageKey, [row]))
     const editing = dispatch(editAnnotations(pageKey, ids, change))
-    if (!editing) {
-      messageError(`"${row.subject}" is locked or belongs to somebody else, so it stays as it is.`, {
-        messageId: `list ${row.id}`,
-      })
-    }
+    if (!editing) tellUnchanged(row, `"${row.subject}" is locked or belongs to somebody else`, words)
     const added = (await editing)?.changes.add.filter(isListedAnnotation) ?? []
     const [annotation] = added
     if (!annotation) return row
@@ -115,13 +130,22 @@ export function createRowActions({ documentKey, document, viewport }: ListPlace)
     toggleLock: toggleAll('isLocked'),
     toggleHidden: toggleAll('isHidden'),
     /** The box becomes as high as its new text. */
-    setContent(row: MarkupRow, content: string) {
+    setContent(row: MarkupRow, words: string, before: string) {
       const dimensions = getPageById(row.pageId)(getState())?.dimensions
-      return edit(row, (annotation) => applyEdition(annotation, { text: { content } }, dimensions), true)
+      const write: Change = (annotation) => {
+        const content = joinWritten(before, words, flattenIfReference(annotation).content ?? '')
+        return applyEdition(annotation, { text: { content } }, dimensions)
+      }
+      return edit(row, write, { isAlone: true, words })
     },
-    setLabel: (row: MarkupRow, label: string) =>
-      edit(row, (annotation) => ({ ...flattenIfReference(annotation), captionLabel: label || null }), true),
-    setSubject: (row: MarkupRow, subject: string) => edit(row, (annotation) => ({ ...annotation, subject })),
+    setLabel(row: MarkupRow, words: string, before: string) {
+      const write: Change = (annotation) => {
+        const plain = flattenIfReference(annotation)
+        return { ...plain, captionLabel: joinWritten(before, words, plain.captionLabel ?? '') || null }
+      }
+      return edit(row, write, { isAlone: true, words })
+    },
+    setSubject: (row: MarkupRow, words: string, before: string) => edit(row, withSubject(words, before), { words }),
     setColor: (row: MarkupRow, from: string, to: string) => edit(row, withColor(from, to)),
     setOpacity: (row: MarkupRow, color: string, opacity: number) => edit(row, changeParts(color, 'opacity', opacity)),
     async setLayer(row: MarkupRow, layerId: string) {

@@ -1,5 +1,6 @@
-import { useEffect, useMemo, useState } from 'react'
+import { useEffect, useLayoutEffect, useMemo, useState } from 'react'
 import { useStableCallback } from '@/core/hooks/callbacks'
+import { tellLeaving } from '@/core/messaging/leaving'
 import { dispatch, getState, useStoreSelector } from '@/core/store/access'
 import { loadExport } from '@/document-actions/download'
 import { tellNotOpened } from '@/document-actions/open-file'
@@ -46,6 +47,8 @@ function findFailure(check: DocumentCheck, isKnown: boolean): Failure | undefine
 function OpenDocument({ documentId }: { readonly documentId: string }) {
   // The address also names the page in view: whatever belongs to the document must not begin anew with each.
   const documentKey = useMemo(() => ({ documentId }), [documentId])
+  // Before its parts go
+  useLayoutEffect(() => tellLeaving, [])
   const name = useStoreSelector((state) => getDocumentById(documentId)(state)?.title)
   const isKnown = useStoreSelector((state) => getDocumentById(documentId)(state) !== null)
   const isOpen = useStoreSelector((state) => getDocumentPageIds(documentId)(state).length > 0)

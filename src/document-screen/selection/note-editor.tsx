@@ -1,8 +1,10 @@
-import { useEffect, useRef, useState } from 'react'
-import { useWindowEvent } from '@/core/hooks/effects'
+import { useEffect, useRef } from 'react'
+import { type AnnotationRecord, flattenIfReference } from '@/annotations/records'
+import { useUnfinishedWork } from '@/canvas/interaction/unfinished-work'
 import { useLatestRef } from '@/core/hooks/values'
 import { Button } from '@/ui/kit/button/button'
 import { TextArea } from '@/ui/kit/input/input'
+import { useWrittenText } from '@/ui/kit/input/typed-text'
 import { Popover } from '@/ui/kit/popover'
 import { Field } from '@/ui/kit/property-panel'
 import { translate } from '@/ui/messages/lookup'
@@ -11,14 +13,16 @@ interface NoteEditorProps {
   readonly label: string
   readonly placeholder: string
   readonly note: string
+  /** Whose words they are */
+  readonly markup: AnnotationRecord
   /** Nothing more is to be saved: it was, or the user has cancelled. */
   readonly isDone: { current: boolean }
-  readonly onSave: (note: string) => void
+  readonly onSave: (note: string, before: string) => void
 }
 
 /** The words of a markup, of as many lines as it needs, in a popover */
-export function NoteEditor({ label, placeholder, note, isDone, onSave }: NoteEditorProps) {
-  const [text, setText] = useState(note)
+export function NoteEditor({ label, placeholder, note, markup, isDone, onSave }: NoteEditorProps) {
+  const { text, write, written } = useWrittenText(note)
   const field = useRef<HTMLTextAreaElement>(null)
   useEffect(() => {
     isDone.current = false
@@ -27,14 +31,18 @@ export function NoteEditor({ label, placeholder, note, isDone, onSave }: NoteEdi
     field.current?.setSelectionRange(end, end)
   }, [isDone])
   const save = () => {
-    if (isDone.current || text === note) return
+    if (isDone.current || !written) return
     isDone.current = true
-    onSave(text)
+    onSave(written.text, written.before)
   }
   // A press beside the window closes it, too, and must not cost the words.
   const leave = useLatestRef(save)
   useEffect(() => () => leave.current(), [leave])
-  useWindowEvent('pagehide', save, { capture: true })
+  useUnfinishedWork(() => {
+    if (isDone.current || !written) return null
+    const plain = flattenIfReference(markup)
+    return { changes: [{ before: { ...plain, content: written.before }, after: { ...plain, content: written.text } }] }
+  })
   return (
     <div data-note className="flex flex-col gap-3">
       <Field label={label}>
@@ -46,7 +54,7 @@ export function NoteEditor({ label, placeholder, note, isDone, onSave }: NoteEdi
           placeholder={placeholder}
           className="h-25 resize-none text-sm"
           value={text}
-          onValueChange={(next) => setText(String(next))}
+          onValueChange={write}
           onKeyDown={(event) => {
             if (event.key !== 'Enter' || !(event.metaKey || event.ctrlKey)) return
             event.preventDefault()

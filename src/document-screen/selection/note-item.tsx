@@ -6,6 +6,7 @@ import { editAnnotations } from '@/canvas/interaction/annotation-flags'
 import { dispatch, getState } from '@/core/store/access'
 import { getAnnotation } from '@/documents/annotations/collection'
 import { canvasPageAnnotationsCreate } from '@/sync/annotation-intents/page-intents'
+import { joinWritten, tellWords } from '@/sync/lost-words'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { translate } from '@/ui/messages/lookup'
 import { BarWindow } from './bar-item'
@@ -26,18 +27,24 @@ export function NoteItem() {
       ? autosizeTextAnnotation(written, page.dimensions, { heightOnly: true })
       : written
   }
-  function save(content: string): void {
+  function save(content: string, before: string): void {
     if (!pageKey || !single) return
     // Somebody may have deleted the markup, but not these words.
-    if (!getAnnotation(getState(), pageKey, single.id))
-      void canvasPageAnnotationsCreate(pageKey, write(single, content))
-    else void dispatch(editAnnotations(pageKey, [single.id], (annotation) => write(annotation, content)))
+    if (!getAnnotation(getState(), pageKey, single.id)) {
+      return void canvasPageAnnotationsCreate(pageKey, write(single, content))
+    }
+    const join = (annotation: AnnotationRecord) =>
+      write(annotation, joinWritten(before, content, annotation.content ?? ''))
+    if (!dispatch(editAnnotations(pageKey, [single.id], join))) {
+      tellWords('You can no longer change the note in which you were writing', content)
+    }
   }
   return (
     <BarWindow label={NOTE} icon={ICON_DEFINITIONS.note} width={280} onEscape={() => (isDone.current = true)}>
       {isEditable ? (
         <NoteEditor
-          key={note}
+          key={single.id}
+          markup={single}
           label={NOTE}
           placeholder={translate('selectionMenu.note.placeholder')}
           note={note}

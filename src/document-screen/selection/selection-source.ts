@@ -1,14 +1,21 @@
-import { useEffect, useMemo } from 'react'
-import { type AnnotationRecord, unwrapReference } from '@/annotations/records'
+import { useEffect, useMemo, useRef } from 'react'
+import {
+  type AnnotationRecord,
+  flattenIfReference,
+  isReferenceAnnotation,
+  unwrapReference,
+} from '@/annotations/records'
 import { getSelectionPalette } from '@/annotations/tool-styles'
 import type { AnnotationType } from '@/annotations/vocabulary'
+import { useUnfinishedWork } from '@/canvas/interaction/unfinished-work'
 import { useLatestRef } from '@/core/hooks/values'
-import { getState } from '@/core/store/access'
+import { getState, useStoreSelector } from '@/core/store/access'
 import type { DocumentKey } from '@/core/values/document-keys'
 import { EMPTY_ARRAY, uniqueValues } from '@/core/values/lists'
 import { isPlainObject, mapValues, mergeDeep } from '@/core/values/records'
 import { type EditGroup, getChangeset, getDocumentAnnotations } from '@/documents/annotations/collection'
 import {
+  applyEdition,
   canvasAnnotationsChangesetMerge,
   canvasAnnotationsEditionApply,
   canvasAnnotationsEditionCancel,
@@ -58,6 +65,17 @@ function createReader(editable: Annotations) {
   }
 }
 
+/** With the labels that somebody has begun to write over: what others have made of them since is merged. */
+const withLabelsOf = (current: AnnotationsByPage, before: Annotations): AnnotationsByPage =>
+  mapValues(current, (annotations) =>
+    annotations.map((annotation) => {
+      const known = before.find(({ id }) => id === annotation.id)
+      return known && !isReferenceAnnotation(annotation)
+        ? { ...annotation, captionLabel: known.captionLabel ?? null }
+        : annotation
+    }),
+  )
+
 /** Reads and changes those of the selected markups that the user may edit. */
 export function useSelectionProperties(
   documentKey: DocumentKey,
@@ -65,6 +83,8 @@ export function useSelectionProperties(
   editable: Annotations,
 ): PropertySource {
   const latest = useLatestRef(selectedByPage)
+  /** The markups as they were before somebody began to type a label or a depth */
+  const typedOver = useRef<Annotations>(null)
   const source = useMemo((): PropertySource => {
     const { recordsOf, hasType, read } = createReader(editable)
 
@@ -90,16 +110,41 @@ export function useSelectionProperties(
         const edited = recordsOf(group)
         const keepsUnlined = group === 'outline' && edited.some((record) => isColored(record, group))
         const edition = { [group]: withColor(edited, group, changes), ...(keepsUnlined && { keepsUnlined }) }
-        if (!isFinal) canvasAnnotationsChangesetMerge(documentKey, edition)
-        else {
-          // The user has been told what went wrong, and sees it as it was.
-          const cancel = () => canvasAnnotationsEditionCancel(documentKey)
-          canvasAnnotationsEditionApply(documentKey, currentByPage(), edition).catch(cancel)
+        const current = currentByPage()
+        if (!isFinal) {
+          if (group === 'measure') typedOver.current ??= Object.values(current).flat()
+          return canvasAnnotationsChangesetMerge(documentKey, edition)
         }
+        const before = typedOver.current ?? []
+        typedOver.current = null
+        // The user has been told what went wrong, and sees it as it was.
+        const cancel = () => canvasAnnotationsEditionCancel(documentKey)
+        canvasAnnotationsEditionApply(documentKey, withLabelsOf(current, before), edition).catch(cancel)
       },
-      cancel: () => canvasAnnotationsEditionCancel(documentKey),
+      cancel() {
+        typedOver.current = null
+        canvasAnnotationsEditionCancel(documentKey)
+      },
     }
   }, [documentKey, editable, latest])
-  useEffect(() => () => canvasAnnotationsEditionCancel(documentKey), [documentKey])
+
+  useStoreSelector((state) => getChangeset(state, documentKey).measure !== undefined)
+  useUnfinishedWork(() => {
+    const { measure } = getChangeset(getState(), documentKey)
+    const typed = measure && typedOver.current
+    if (!typed) return null
+    return {
+      changes: typed.map(flattenIfReference).map((before) => ({ before, after: applyEdition(before, { measure }) })),
+    }
+  })
+  const latestSource = useLatestRef(source)
+  useEffect(
+    () => () => {
+      // Whoever goes back to another screen with a key has left the field, too.
+      if (typedOver.current) latestSource.current.change('measure', {}, true)
+      else canvasAnnotationsEditionCancel(documentKey)
+    },
+    [documentKey, latestSource],
+  )
   return source
 }

@@ -1,9 +1,10 @@
 import { type AnnotationRecord, getAnnotationType } from '@/annotations/records'
 import { getTool } from '@/annotations/tool-catalogue'
 import { getAnnotationToolId } from '@/annotations/tool-styles'
-import { setAnnotationsSubject } from '@/canvas/interaction/annotation-flags'
+import { editAnnotations } from '@/canvas/interaction/annotation-flags'
 import { dispatch } from '@/core/store/access'
 import { capitalizeFirst } from '@/core/values/text'
+import { joinWritten } from '@/sync/lost-words'
 import { translate } from '@/ui/messages/lookup'
 import type { SelectionData } from './selection-data'
 
@@ -13,6 +14,14 @@ export function resolveDisplaySubject(annotation: AnnotationRecord): string {
   const type = getAnnotationType(annotation) ?? ''
   return capitalizeFirst(getTool(type)?.visibleName ?? type)
 }
+
+/** Names a markup, with what others have changed of its name since `before`. */
+export const withSubject =
+  (subject: string, before: string) =>
+  (annotation: AnnotationRecord): AnnotationRecord => ({
+    ...annotation,
+    subject: joinWritten(before, subject, resolveDisplaySubject(annotation)),
+  })
 
 /** The kind of tool that a markup comes from, as people call it */
 export const toolDisplayName = (annotation: AnnotationRecord): string => {
@@ -27,9 +36,12 @@ export function selectionSubject({ annotations, pageKey }: SelectionData) {
   return {
     value: isMixed ? '' : ([...subjects][0] ?? ''),
     placeholder: isMixed ? translate('canvas.subject.mixed') : undefined,
-    onUpdate(subject: string) {
+    onUpdate(subject: string, before: string) {
       const ids = annotations.map(({ id }) => id)
-      if (pageKey) void dispatch(setAnnotationsSubject(pageKey, ids, subject))
+      const rename = isMixed
+        ? (annotation: AnnotationRecord) => ({ ...annotation, subject })
+        : withSubject(subject, before)
+      if (pageKey) void dispatch(editAnnotations(pageKey, ids, rename))
     },
   }
 }

@@ -92,6 +92,23 @@ test('a depth is asked for in the unit of the page, whatever the user measures i
   await vi.waitFor(() => expect(stored('wall')).toMatchObject({ depth: 2.5, depthUnit: 'm' }))
 })
 
+test('a label that two people write has the words of both, also when its field goes with the screen', async () => {
+  const door = make({ id: 'door', type: 'length', captionLabel: 'Door 80', userId: 'me' })
+  setWholeState(setPageAnnotations(getState(), pageKey, { door }))
+  canvasPageSelectionSet(pageKey, ['door'])
+  const draw = mount(
+    <SelectionDataProvider documentKey={documentKey} canMarkup>
+      <SelectionControls>
+        <CaptionAttributes hasLengths hasAreas={false} hasPlacement hasSegments={false} />
+      </SelectionControls>
+    </SelectionDataProvider>,
+  )
+  await page.getByRole('textbox', { name: 'Label' }).fill('Door 80 left')
+  setWholeState(setPageAnnotations(getState(), pageKey, { door: { ...door, captionLabel: 'Gate 80' } }))
+  draw(null)
+  await vi.waitFor(() => expect(stored('door')).toMatchObject({ captionLabel: 'Gate 80 left' }))
+})
+
 describe('what is selected', () => {
   function select(...markups: readonly AnnotationRecord[]) {
     const map = Object.fromEntries(markups.map((markup) => [markup.id, markup]))

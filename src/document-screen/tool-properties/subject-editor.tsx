@@ -1,9 +1,10 @@
-import { type ComponentProps, type CSSProperties, type ReactNode, useRef, useState } from 'react'
+import { type ComponentProps, type CSSProperties, type ReactNode, useRef } from 'react'
 import { useControllableState } from '@/core/hooks/state'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button, type ButtonProps } from '@/ui/kit/button/button'
 import { Input } from '@/ui/kit/input/input'
+import { useWrittenText } from '@/ui/kit/input/typed-text'
 import { Popover } from '@/ui/kit/popover'
 import { Field } from '@/ui/kit/property-panel'
 import { translate } from '@/ui/messages/lookup'
@@ -15,8 +16,8 @@ interface SubjectPopoverProps extends Omit<ComponentProps<typeof Popover.Content
   readonly value: string
   readonly placeholder?: string | undefined
   readonly label?: string
-  /** Called with a text that differs from the value */
-  readonly onUpdate: (subject: string) => void
+  /** Called with a text that differs from what was there before */
+  readonly onUpdate: (subject: string, before: string) => void
   /** What opens the editor. Without it, the owner does. */
   readonly children?: ReactNode
   readonly open?: boolean
@@ -78,10 +79,10 @@ interface SubjectFormProps extends Pick<SubjectPopoverProps, 'value' | 'onUpdate
 }
 
 function SubjectForm({ value, label, placeholder, onUpdate, close }: SubjectFormProps) {
-  const [text, setText] = useState(value)
+  const { text, write, written } = useWrittenText(value)
   const hasSelected = useRef(false)
   function save() {
-    if (text !== value) onUpdate(text)
+    if (written) onUpdate(written.text, written.before)
     close()
   }
   return (
@@ -98,7 +99,7 @@ function SubjectForm({ value, label, placeholder, onUpdate, close }: SubjectForm
           maxLength={MAX_SUBJECT_LENGTH}
           placeholder={placeholder}
           value={text}
-          onValueChange={(next) => setText(String(next))}
+          onValueChange={write}
           onKeyDown={(event) => {
             if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
             event.preventDefault()

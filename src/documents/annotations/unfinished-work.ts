@@ -1,5 +1,6 @@
 import type { AnnotationRecord } from '@/annotations/records'
 import type { PagePoint } from '@/core/geometry/points'
+import { Listeners } from '@/core/messaging/listeners'
 import { createKeyValueStore } from '@/core/storage/key-value-store'
 import { parse } from '@/core/store/stored-records'
 import type { RecordChange } from './change-intents'
@@ -30,3 +31,19 @@ export const pagesOfWork = ({ changes = [], shape }: UnfinishedWork): readonly s
   ...changes.flatMap(({ after }) => after?.pageId ?? []),
   ...(shape ? [shape.pageId] : []),
 ]
+
+const inHand = new Map<string, () => boolean>()
+const endings = new Listeners()
+
+/** Whether somebody is at something in this window: nothing may move away under their hands. */
+export const hasWorkInHand = (): boolean => [...inHand.values()].some((isGoingOn) => isGoingOn())
+export const onWorkDone = endings.add
+
+/** Returns what ends it. */
+export function takeInHand(key: string, isGoingOn: () => boolean): () => void {
+  inHand.set(key, isGoingOn)
+  return () => {
+    inHand.delete(key)
+    endings.trigger()
+  }
+}

@@ -87,6 +87,7 @@ const forgetAccount = async () => (await import('./forget-account')).forgetAccou
  * documents.
  */
 export async function beginAnew(): Promise<void> {
+  // Whatever is half done in a document of this device stays with it.
   tellLeaving()
   if (isAccountLeft()) await forgetAccount()
   const isReachable = await fetch(rootRoute.url(), { method: 'HEAD' }).then(

@@ -85,6 +85,7 @@ export interface PdfApiAnnotation extends ApiVertices {
   readonly author?: string | null
   /** With which such a markup was measured. */
   readonly scale?: MeasurementScale
+  readonly replacedWords?: readonly string[]
 }
 
 export function toPdfApiAnnotation(
@@ -137,6 +138,7 @@ export function toPdfApiAnnotation(
     isHidden: annotation.isHidden,
     isLocked: annotation.isLocked,
     subject: annotation.subject,
+    replacedWords: annotation.replacedWords,
     captionStyle: toCaptionStyle(annotation),
     leaderLength: annotation.lengthOffset,
     depth: isMeasurement ? depthOrZero(annotation.depth) : null,
@@ -219,6 +221,7 @@ export function fromPdfApiAnnotation(api: PdfApiAnnotation, options: ReadOptions
     isHidden: api.isHidden,
     isLocked: api.isLocked,
     subject: api.subject ?? undefined,
+    replacedWords: api.replacedWords,
     ...captionFieldsFromApi(api, { stroke, type }),
     lengthOffset: api.leaderLength ?? undefined,
     depth: api.depth ?? undefined,

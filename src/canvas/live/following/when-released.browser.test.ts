@@ -1,9 +1,10 @@
 import { expect, test, vi } from 'vitest'
+import { takeInHand } from '@/documents/annotations/unfinished-work'
 import { whenReleased } from './when-released'
 
 const point = (type: string, pointerId: number) => window.dispatchEvent(new PointerEvent(type, { pointerId }))
 
-test('what comes while a pointer is down waits until all are lifted, and only the last of it is shown', async () => {
+test('what comes while a pointer is down, or something half done, waits, and only the last of it is shown', async () => {
   const show = vi.fn()
   const views = whenReleased(show)
   views.take('at once')
@@ -17,5 +18,11 @@ test('what comes while a pointer is down waits until all are lifted, and only th
   expect(show).toHaveBeenCalledOnce()
   point('pointercancel', 1)
   await vi.waitFor(() => expect(show.mock.calls).toEqual([['at once'], ['new']]))
+
+  const letGo = takeInHand('an area', () => true)
+  views.take('beside the area')
+  expect(show).toHaveBeenCalledTimes(2)
+  letGo()
+  await vi.waitFor(() => expect(show).toHaveBeenLastCalledWith('beside the area'))
   views.stop()
 })

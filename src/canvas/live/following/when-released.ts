@@ -1,5 +1,7 @@
+import { hasWorkInHand, onWorkDone } from '@/documents/annotations/unfinished-work'
+
 /**
- * The page mustn't move away under what the user draws: whatever is taken while a pointer is down waits for its release, and
+ * The page mustn't move away under what the user draws, writes or sets point by point: whatever is taken meanwhile waits, and
  * only the last of it counts.
  */
 export function whenReleased<Item>(show: (item: Item) => void) {
@@ -7,16 +9,18 @@ export function whenReleased<Item>(show: (item: Item) => void) {
   const end = new AbortController()
   let waiting: Item | undefined
   const showWaiting = () => {
-    if (waiting === undefined || pointers.size > 0 || end.signal.aborted) return
+    if (waiting === undefined || pointers.size > 0 || hasWorkInHand() || end.signal.aborted) return
     const item = waiting
     waiting = undefined
     show(item)
   }
+  // First, the tool ends its work.
+  const showSoon = () => void setTimeout(showWaiting)
   const onRelease = ({ pointerId }: PointerEvent) => {
     pointers.delete(pointerId)
-    // First, the tool ends its work.
-    setTimeout(showWaiting)
+    showSoon()
   }
+  end.signal.addEventListener('abort', onWorkDone(showSoon))
   // Tools keep their events to themselves.
   const options = { capture: true, signal: end.signal }
   window.addEventListener('pointerdown', ({ pointerId }) => pointers.add(pointerId), options)

@@ -3,7 +3,7 @@ import { isTextEntryTarget } from '@/core/keyboard/streams'
 import { markEvent } from '@/core/messaging/event-marks'
 import { tellPageToolStop } from '../tool-events'
 import type { PlaygroundGestureEvent } from './gesture-events'
-import { axisDistance, JITTER, type PointerSurface } from './pointer-surface'
+import { axisDistance, type Interruption, JITTER, type PointerSurface } from './pointer-surface'
 
 /** What a press has begun. It ends in one of two ways, and then must leave nothing behind but its result. */
 export interface DragGesture {
@@ -12,8 +12,8 @@ export interface DragGesture {
   readonly commit: (last: PlaygroundGestureEvent | undefined) => void
   /** Escape, a second finger, or a drag too short to be meant */
   readonly cancel?: (() => void) | undefined
-  /** The pointer was taken away, or the tool. By default the gesture is cancelled. */
-  readonly interrupt?: (() => void) | undefined
+  /** By default the gesture is cancelled. */
+  readonly interrupt?: ((why: Interruption) => void) | undefined
 }
 
 export interface DragOptions {
@@ -72,7 +72,7 @@ export function followDrag(
   const subscriptions = [
     move,
     surface.stop$.subscribe((event) => end(isBeyondThreshold(event) ? () => gesture.commit(last) : gesture.cancel)),
-    surface.interrupt$.subscribe(() => end(gesture.interrupt ?? gesture.cancel)),
+    surface.interrupt$.subscribe((why) => end(() => (gesture.interrupt ?? gesture.cancel)?.(why))),
   ]
   const onKey = (event: KeyboardEvent) => {
     if (event.key !== 'Escape') return

@@ -48,6 +48,9 @@ export function axisDistance(a: ClientPoint, b: ClientPoint): number {
   return Math.max(Math.abs(x), Math.abs(y))
 }
 
+/** Another finger or a pen has come, or the pointer or the tool was taken away. */
+export type Interruption = 'secondPointer' | 'taken'
+
 /**
  * Hears the pointer for the tool on a page, and decides which presses are meant for it: not a palm, not a second finger,
  * not a finger where only pens draw.
@@ -59,7 +62,7 @@ export class PointerSurface {
   readonly move$ = new Subject<PointerEvent>()
   readonly stop$ = new Subject<PointerEvent>()
   /** Whatever is under way must end without a result. */
-  readonly interrupt$ = new Subject<void>()
+  readonly interrupt$ = new Subject<Interruption>()
   /** Whether a press has become a gesture of the tool */
   readonly isDragging$ = new Subject<boolean>()
   readonly drop$ = new Subject<DragEvent>()
@@ -122,7 +125,7 @@ export class PointerSurface {
       // Nobody might hear that it is lifted.
       pens.clear()
       this.#forgetPress()
-      this.interrupt$.next()
+      this.interrupt$.next('taken')
     }
   }
 
@@ -131,7 +134,7 @@ export class PointerSurface {
     leaveFields(event.target)
     if (!this.#isMeantForTool(event)) return
     this.#forgetPress()
-    if (event.pointerType === 'touch' && fingers.size > 1) this.interrupt$.next()
+    if (event.pointerType === 'touch' && fingers.size > 1) this.interrupt$.next('secondPointer')
     else if (this.dragAndDropInProgress === false) this.#begin(event, begin)
   }
 
@@ -186,7 +189,7 @@ export class PointerSurface {
       if (fingers.size === 1) return
     }
     // The hand often lies down before the pen, and on another page.
-    if (this.#isFingerDragging) this.interrupt$.next()
+    if (this.#isFingerDragging) this.interrupt$.next('secondPointer')
   }
 
   readonly #onMove = (event: PointerEvent) => {
@@ -216,7 +219,7 @@ export class PointerSurface {
     pens.delete(event.pointerId)
     fingers.delete(event.pointerId)
     this.#forgetPress()
-    if (!this.#belongsToOther(event)) this.interrupt$.next()
+    if (!this.#belongsToOther(event)) this.interrupt$.next('taken')
   }
 
   #belongsToOther({ pointerId }: PointerEvent) {

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
+import { useUnfinishedWork } from '@/canvas/interaction/unfinished-work'
 import { setCurrentTool } from '@/canvas/toolbox/current-tool'
 import { useCalibrationGuide } from '@/canvas/tools/calibration'
 import { useCurrentPageIndex } from '@/canvas/viewport/current-page'
@@ -11,6 +12,7 @@ import { getPageById } from '@/documents/store/pages-slice'
 import { createAnnotationsWithSelection } from '@/sync/annotation-intents/page-intents'
 import {
   closeScaleBanner,
+  getScaleBanner,
   type ScaleBanner,
   setScaleBannerHandler,
   useScaleBanner,
@@ -61,6 +63,13 @@ export function PageScaleDialog({ documentKey }: { readonly documentKey: Documen
   if (banner.open) shown.current = banner
 
   useCalibrationGuide()
+  // First of all: what ends with the screen must still be known.
+  useUnfinishedWork(() => {
+    const { annotations, pageKey } = getScaleBanner().pendingCreations ?? {}
+    return annotations
+      ? { changes: annotations.map((after) => ({ after: { ...after, pageId: pageKey?.pageId } })) }
+      : null
+  })
   useEffect(() => {
     setScaleBannerHandler(applyDefaultScaleToPage)
     return () => {

@@ -35,3 +35,17 @@ export function useTypedText(onCommit: (text: string) => void) {
     leaving: { onBlur: commit, onKeyDown: leaveByKey(forget) },
   }
 }
+
+/**
+ * For a small window whose text counts with its last button. Others may change it meanwhile: that shows until somebody types,
+ * and who types nothing writes nothing.
+ */
+export function useWrittenText(value: string) {
+  const [written, setWritten] = useState<{ readonly text: string; readonly before: string } | null>(null)
+  return {
+    text: written?.text ?? value,
+    write: (text: string | number) => setWritten((last) => ({ text: String(text), before: last?.before ?? value })),
+    /** With what was there before the first key; null where nothing has changed */
+    written: written && written.text !== written.before ? written : null,
+  }
+}

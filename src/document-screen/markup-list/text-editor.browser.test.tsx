@@ -1,0 +1,40 @@
+import { expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { normalizeAnnotation } from '@/annotations/records'
+import { mount } from '@/ui/kit/mount'
+import { TextEditor, type TextRequest } from './inline-editors'
+import { toMarkupRow } from './markup-rows'
+
+const rowOf = (text: string) =>
+  toMarkupRow(normalizeAnnotation({ type: 'text', id: 'a', content: text, subject: text }), {
+    pageId: 'p',
+    pageIndex: 0,
+    pageLabel: undefined,
+    authorOf: () => 'Ann',
+    layerOf: () => 'General',
+  })
+
+test.each<[string, TextRequest['field'], 'setSubject' | 'setContent']>([
+  ['Subject', 'subject', 'setSubject'],
+  ['Content', 'content', 'setContent'],
+])('%s: others may change it, or push its row out of the list, while somebody types', async (name, field, setter) => {
+  const actions = { setContent: vi.fn(), setSubject: vi.fn(), setLabel: vi.fn() }
+  const onClose = vi.fn()
+  const request: TextRequest = { row: rowOf('Door'), field, name, anchor: new DOMRect(50, 50, 20, 20) }
+  const editor = (row: TextRequest['row'] | undefined) => (
+    <TextEditor request={request} row={row} actions={actions} onClose={onClose} />
+  )
+  const draw = mount(editor(request.row))
+  const input = page.getByRole('textbox', { name })
+  await expect.element(input).toHaveFocus()
+  // Who has typed nothing sees what others write, and writes nothing.
+  draw(editor(rowOf('Gate')))
+  await expect.element(input).toHaveValue('Gate')
+  await userEvent.keyboard('{End}way')
+  draw(editor(undefined))
+  await expect.element(input).toHaveFocus()
+  await userEvent.keyboard('s')
+  await page.getByRole('button', { name: 'Save' }).click()
+  expect(actions[setter].mock.calls).toEqual([[expect.anything(), 'Gateways', 'Gate']])
+  expect(onClose).toHaveBeenCalled()
+})
