@@ -17,6 +17,7 @@ import { canvasHistoryBookUndo } from '@/documents/annotations/history'
 import { setPageSelection } from '@/documents/annotations/selection'
 import { addDocument } from '@/documents/store/documents-slice'
 import { addLayer } from '@/documents/store/layers'
+import { parseHyperlinkUrl } from '@/documents/store/page-links'
 import { setDocumentPages } from '@/documents/store/pages-slice'
 import { setSelectionMenuPlacement } from '@/documents/store/viewer-state'
 import { mount } from '@/ui/kit/mount'
@@ -150,6 +151,16 @@ test('a colour is taken back with the window of all colours still open', async (
   await userEvent.keyboard('{Control>}z{/Control}')
   await vi.waitFor(() => expect(markups()).toMatchObject([{ stroke: '#0066D4' }]))
   await expect.element(other).toBeVisible()
+})
+
+test('a link that is to lead to a page leads to the one that is shown', async () => {
+  await open([box('a', 100, { type: 'hyperlink', uri: 'https://example.com/' })], ['a'])
+  await page.getByRole('button', { name: 'Link', exact: true }).click()
+  await page.getByRole('radio', { name: 'Page' }).click()
+  await expect.element(page.getByRole('textbox', { name: 'Page number' })).toHaveValue('1')
+  await vi.waitFor(() =>
+    expect(parseHyperlinkUrl(markups()[0]?.uri ?? '')).toMatchObject({ type: 'page', pageId: SAMPLE_PAGE.pageId }),
+  )
 })
 
 test('a menu opens for a selection with a damaged markup', async () => {
