@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { getState } from '@/core/store/access'
 import { removeBookmarks, selectDocumentBookmarks } from '@/documents/store/bookmarks'
-import { addDocument } from '@/documents/store/documents-slice'
+import { changeDocument } from '@/documents/store/documents-slice'
 import { openBesidePages } from '../sample-screen'
 import { BookmarkActions } from './bookmark-header'
 import { BookmarksPanel } from './bookmarks-panel'
@@ -94,7 +94,7 @@ test('a bookmark whose parent is deleted while it is written stands where it is 
 
 test('who may only read sees no way to change bookmarks', async () => {
   const { documentKey } = await open()
-  addDocument({ id: documentKey.documentId, title: 'Plan', role: 'reader', isCloud: false })
+  changeDocument(documentKey.documentId, { role: 'reader' })
   await expect.element(row(/Walls/)).toBeVisible()
   await expect.element(page.getByRole('button', { name: 'Add new bookmark' })).not.toBeInTheDocument()
   await expect.element(page.getByRole('button', { name: 'Delete bookmark' })).not.toBeInTheDocument()

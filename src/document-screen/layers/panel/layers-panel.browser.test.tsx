@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { getState } from '@/core/store/access'
 import { type DocumentKey, MULTI_BOOK, makePageKey, withBookDocumentId } from '@/core/values/document-keys'
-import { addDocument } from '@/documents/store/documents-slice'
+import { addDocument, changeDocument } from '@/documents/store/documents-slice'
 import { getLayersOfDocument, type LayerRecord, setDocumentLayers } from '@/documents/store/layers'
 import type { DocumentRole } from '@/documents/store/role-permissions'
 import {
@@ -24,7 +24,8 @@ const layer = (id: string, index: number, parentId?: string): LayerRecord => ({
 })
 
 function open(layers: readonly LayerRecord[], role: DocumentRole = 'owner') {
-  addDocument({ id: 'doc', title: '', role })
+  addDocument({ id: 'doc', title: '' })
+  changeDocument('doc', { role })
   setDocumentLayers('doc', Object.fromEntries(layers.map((one) => [one.id, one])))
   show(documentKey)
 }
