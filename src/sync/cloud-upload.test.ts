@@ -303,3 +303,20 @@ test('a markup that the server can’t take is named, and all others get there',
   expect(await readElsewhere(id)).toEqual(WHOLE)
   expect(told.mock.calls).toEqual([[expect.stringContaining('page 2'), expect.anything()]])
 })
+
+test('a server that was set back to a backup gets again what it has lost', async () => {
+  const window = await openWindow()
+  const id = await makeDocument(window)
+  await window.do((app) => app.uploadDocument(id))
+  const { pageId } = keyOf(window, id, 1)
+  const address = `/api/v1/documents/${id}/data/${pageId}/annotations`
+  const [{ id: annotId }] = (await ann('GET', address)).body.annotations
+  const deletion = { id: newId(), commandType: 'DeleteAnnot', page: 2, annotId, userId: userId(), currentRevision: 1 }
+  await ann('POST', `${address}?apv=2`, { commands: [deletion], resources: [] })
+  // Before that, it was further.
+  window.do((app) => app.changeDocument(id, { cloudVersion: 99 }))
+  await window.do((app) => app.fetchDocumentAction({ documentId: id }))
+  await window.do((app) => app.uploadDocument(id))
+  expect(window.app.findDocument(id)).toMatchObject({ isCloud: true })
+  for (const found of [read(window, id), await readElsewhere(id)]) expect(found).toEqual(WHOLE)
+})
