@@ -160,7 +160,7 @@ test.each([
   [
     'a phone ends what is out of sight',
     () => {
-      const visibility = vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden')
+      const visibility = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true)
       document.dispatchEvent(new Event('visibilitychange'))
       visibility.mockRestore()
     },

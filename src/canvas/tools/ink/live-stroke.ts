@@ -6,6 +6,7 @@ import type { Matrix2D } from '@/core/geometry/matrices'
 import type { Point } from '@/core/geometry/points'
 import { type Polygons, transformFixedPolygonsMut } from '@/core/geometry/polygons'
 import { boundsOfPoints, type EdgeRect, inflateRect, offsetRect } from '@/core/geometry/rectangles'
+import { onLeaving } from '@/core/messaging/leaving'
 import { clamp } from '@/core/values/numbers'
 import {
   createInkStrokeState,
@@ -60,17 +61,11 @@ function patiently<T>(worker: Worker, answer: Promise<T>): Promise<T> {
       replaceOutlineWorker(worker)
       reject(new UnexpectedError('The outline of a stroke did not arrive'))
     }, WORKER_PATIENCE)
-    const settled = new AbortController()
-    const leave = () => reject(new CancelledError('CANCELLED_INK_OUTLINE', 'The page is closed'))
-    const leaveIfHidden = () => document.visibilityState === 'hidden' && leave()
-    // Before the state is saved for the last time: the stroke shall be in it. Phones end a page that is out of sight
-    // without a further word.
-    const first = { capture: true, signal: settled.signal }
-    addEventListener('pagehide', leave, first)
-    document.addEventListener('visibilitychange', leaveIfHidden, first)
+    // The stroke shall be in the state that is saved then.
+    const stopHearing = onLeaving(() => reject(new CancelledError('CANCELLED_INK_OUTLINE', 'The page may be closed')))
     answer.then(resolve, reject).finally(() => {
       clearTimeout(timer)
-      settled.abort()
+      stopHearing()
     })
   })
 }
