@@ -18,7 +18,10 @@ export interface PageRecord {
 
 const isBackground = hasFields({ color: isText, rotation: isNumber, standardTemplate: maybe(isText) })
 
-export const isPageRecord: Check = hasFields({
+/** In characters of JSON: all pages of a document are read at once. */
+const LONGEST = 10_000
+
+const hasPageFields = hasFields({
   id: isId,
   index: isNumber,
   resourceId: isId,
@@ -29,6 +32,8 @@ export const isPageRecord: Check = hasFields({
   background: maybe(isBackground),
   extendedBackground: maybe(isBackground),
 })
+
+export const isPageRecord: Check = (value) => hasPageFields(value) && JSON.stringify(value).length <= LONGEST
 export const isPageList = isListOf(isPageRecord)
 
 export const pageItem = (pageId: string) => `page/${pageId}`

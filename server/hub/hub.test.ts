@@ -46,6 +46,14 @@ async function connect({ token }: Pick<Caller, 'token'>, url = `${server.url}${H
   return { connection, heard }
 }
 
+it('keeps nobody who comes with a ticket from before they signed out', async () => {
+  const eve = await server.register('eve')
+  const { url, accessToken } = (await eve('POST', `${HUB}/negotiate`)).body
+  await eve.tokens.signOut()
+  const socket = new WebSocket(`${url.replace('http', 'ws')}?access_token=${accessToken}`)
+  await once(socket, 'close')
+})
+
 it('tells who is there, what changes, and where others point', async () => {
   const place = await upload(ann)
   await ben('GET', `/api/v1/documents/links/${await share(ann, place.id, 'Collaborator')}`)

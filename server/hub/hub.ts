@@ -1,5 +1,7 @@
 import type { Database } from '../database/database'
 import { forAccounts, type Routes } from '../http/call'
+import { isAlive } from '../identity/oidc-store'
+import { anonymousSession } from '../identity/tokens'
 import type { Settings } from '../settings'
 import { handlersFor } from './client-calls'
 import { type Client, Clients } from './clients'
@@ -44,6 +46,12 @@ export function createHub(db: Database, settings: Settings, databaseUrl: string)
         const person = { userId, sessionId, connectionId, connection, tell: connection.tell, pass: connection.pass }
         const client: Client = { ...person, documents: new Set(), streams: new Set() }
         clients.add(client)
+        // Whoever took the ticket may have signed out since. From here on, they hear of it.
+        const grantId = sessionId === anonymousSession(userId) ? null : sessionId
+        isAlive(db, { userId, grantId }).then(
+          (isSignedIn) => isSignedIn || connection.end(),
+          () => connection.end(),
+        )
         return handlersFor(hub, client)
       }),
   })

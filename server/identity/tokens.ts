@@ -17,6 +17,9 @@ export const SCOPES = [
 ] as const
 /** Nobody but the people who came by a link has it. */
 const ANONYMOUS_SCOPE = 'user:anonymous'
+/** Ends with the account alone */
+export const anonymousSession = (userId: string): string => `anonymous-${userId}`
+
 export const TOKEN_SECONDS = 3600
 
 /** Signs all tokens. It follows from the server's key, so that several machines take each other's. */
@@ -38,7 +41,7 @@ export async function createTokens(db: Database, { publicUrl }: Settings, signin
 
   return {
     signAnonymous: (userId: string) =>
-      new SignJWT({ scope: `quillorypdf ${ANONYMOUS_SCOPE}`, sid: `anonymous-${userId}`, aid: userId })
+      new SignJWT({ scope: `quillorypdf ${ANONYMOUS_SCOPE}`, sid: anonymousSession(userId), aid: userId })
         .setProtectedHeader({ alg: 'ES256', kid: signingKey.kid ?? '', typ: 'at+jwt' })
         .setIssuer(publicUrl)
         .setAudience(publicUrl)
