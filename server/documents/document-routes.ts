@@ -20,7 +20,7 @@ import {
 import { ApiFailure, forbidden, invalid, notFound } from '../http/failures'
 import { isDocumentId, isId, isShortText, isTitle, maybe } from '../http/field-checks'
 import { forgetBody, holdBody } from '../http/large-bodies'
-import { answerInParts, writeEntries } from '../http/long-answers'
+import { answerInParts, answerInTurn, writeEntries } from '../http/long-answers'
 import { isDuplicate } from '../identity/accounts'
 import { changeContents, changeDocument, documentEvent, lockDocuments, ownEvent } from './changes'
 import { deleteForGood } from './delete-for-good'
@@ -160,27 +160,29 @@ async function findTrash(db: Queries, userId: string): Promise<readonly string[]
 
 export const documentRoutes: Routes = {
   'GET /api/v1/documents': forAccounts((call) =>
-    listDocuments(call, call.caller, 'shown', call.query.get('continuationToken') ?? ''),
+    answerInTurn(call, () => listDocuments(call, call.caller, 'shown', call.query.get('continuationToken') ?? '')),
   ),
   'GET /api/v1/documents/deleted': forNamed((call) =>
-    listDocuments(call, call.caller, 'deleted', call.query.get('continuationToken') ?? ''),
+    answerInTurn(call, () => listDocuments(call, call.caller, 'deleted', call.query.get('continuationToken') ?? '')),
   ),
   'POST /api/v2/documents': forNamed(async (call) =>
     createDocument(call, await readBody(call, isNewDocument, MAX_PAGES_BODY)),
   ),
 
   'GET /api/v1/documents/:documentId': forDocument('Reader', async (call) => {
-    const { documentId } = call.access
-    const document = await readDocument(call, call.caller, documentId)
-    if (!document) throw notFound()
-    const write = async function* (pages: Pages) {
-      yield `{"document":${JSON.stringify(document).slice(0, -1)},"pages":[`
-      yield* writeEntries(pages.map(({ records }) => [records]))
-      yield '],"thumbnails":['
-      yield* writeEntries(pictureAddresses(call, pages))
-      yield ']}}'
+    async function* write() {
+      // First: its version may be older than the pages, but never newer.
+      const document = await readDocument(call, call.caller, call.access.documentId)
+      if (!document) throw notFound()
+      yield* writePages(call, async function* (pages) {
+        yield `{"document":${JSON.stringify(document).slice(0, -1)},"pages":[`
+        yield* writeEntries(pages.map(({ records }) => [records]))
+        yield '],"thumbnails":['
+        yield* writeEntries(pictureAddresses(call, pages))
+        yield ']}}'
+      })
     }
-    return answerInParts(call, writePages(call, write))
+    return answerInParts(call, write())
   }),
   'HEAD /api/v1/documents/:documentId': forDocument('Reader', async ({ db, access }) => {
     const { version } = await db

@@ -18,6 +18,10 @@ export const answerJson = (text: string): Response =>
     headers: { 'Content-Type': 'application/json', 'Content-Length': String(Buffer.byteLength(text)) },
   })
 
+/** What takes the database its time */
+export const answerInTurn = ({ caller }: AccountCall, read: () => Promise<object>): Promise<Response> =>
+  inTurn(caller.id, async () => answerJson(JSON.stringify(await read())))
+
 /** The entries of a list, in the portions in which they come */
 export async function* writeEntries(
   portions: AsyncIterable<readonly string[]> | Iterable<readonly string[]>,
