@@ -1,6 +1,8 @@
 import { type RawBuilder, sql } from 'kysely'
 import type { Queries } from './database'
 
+/** An answer goes on with the next portion: it holds no more than this while nobody reads it. */
+export const STREAMED_BYTES = 2 * 2 ** 20
 const MOST_BYTES = 8 * 2 ** 20
 
 interface Question {
@@ -11,6 +13,7 @@ interface Question {
   /** The column that may be long */
   readonly long: RawBuilder<unknown>
   readonly most: number
+  readonly mostBytes?: number
 }
 
 /**
@@ -18,7 +21,7 @@ interface Question {
  * time to find out, so that only those are measured which aren't too many by the room that they take in the database.
  */
 export async function readRows<Row>(db: Queries, question: Question) {
-  const { columns, order, long, most } = question
+  const { columns, order, long, most, mostBytes = MOST_BYTES } = question
   const before = (size: RawBuilder<unknown>) =>
     sql`sum(${size}) over (order by ${order} rows unbounded preceding) - ${size}`
   const { rows } = await sql<Row & { readonly is_last: boolean }>`
@@ -26,9 +29,9 @@ export async function readRows<Row>(db: Queries, question: Question) {
       select *, ${before(sql`pg_column_size(${long})`)} as packed, lead(1) over (order by ${order}) is null as is_last
       from ${question.rows} order by ${order} limit ${most}
     ), measured as (
-      select *, ${before(sql`octet_length(${long}::text)`)} as bytes from near where packed < ${MOST_BYTES / 2}
+      select *, ${before(sql`octet_length(${long}::text)`)} as bytes from near where packed < ${mostBytes / 2}
     )
-    select ${columns}, is_last from measured where bytes < ${MOST_BYTES} order by ${order}`.execute(db)
+    select ${columns}, is_last from measured where bytes < ${mostBytes} order by ${order}`.execute(db)
   return rows
 }
 
@@ -61,6 +64,7 @@ export async function* readRecords(
       order: columns,
       long: sql`record`,
       most: MOST_RECORDS,
+      mostBytes: STREAMED_BYTES,
     })
     yield rows
     const last = rows.at(-1)

@@ -7,7 +7,8 @@ import { forgetBody, holdBody } from './large-bodies'
 
 /** In characters. One is written in a moment; others are answered before the next. */
 const PORTION = 2 ** 19
-const LARGE = 2 ** 21
+/** In bytes, of an answer that isn't read: its portion, and what the next ones are made of */
+const UNREAD = 2 ** 21
 
 /** Somebody's twenty long answers wait for each other, and keep nobody else waiting. */
 const inTurn = createFairQueue({ most: 8, share: 2 })
@@ -44,13 +45,15 @@ export async function answerInParts({ caller }: AccountCall, parts: AsyncGenerat
         text += value
         isLast = done
       }
-      // Somebody may ask for many, and read none.
-      if (text.length > LARGE && !holdBody(parts, caller.id, text.length))
-        throw new ApiFailure(429, {}, { retryAfter: 10 })
       return { text, isLast }
     })
   const first = await writePortion()
-  if (first.isLast && first.text.length <= LARGE) return answerJson(first.text)
+  if (first.isLast && first.text.length < PORTION) return answerJson(first.text)
+  // Somebody may ask for hundreds, and read none.
+  if (!holdBody(parts, caller.id, Math.max(UNREAD, 2 * first.text.length))) {
+    await parts.return(undefined)
+    throw new ApiFailure(429, {}, { retryAfter: 10 })
+  }
   async function* write() {
     for (let portion = first; ; portion = await writePortion()) {
       yield Buffer.from(portion.text)
