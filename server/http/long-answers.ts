@@ -9,6 +9,8 @@ import { forgetBody, holdBody } from './large-bodies'
 const PORTION = 2 ** 19
 /** In bytes, of an answer that isn't read: its portion, and what the next ones are made of */
 const UNREAD = 2 ** 21
+/** The slowest phone takes a portion in less. Whoever has fallen asleep asks again. */
+const LONGEST_PAUSE = 5 * 60_000
 
 /** Somebody's twenty long answers wait for each other, and keep nobody else waiting. */
 const inTurn = createFairQueue({ most: 8, share: 2 })
@@ -56,7 +58,12 @@ export async function answerInParts({ caller }: AccountCall, parts: AsyncGenerat
   }
   async function* write() {
     for (let portion = first; ; portion = await writePortion()) {
-      yield Buffer.from(portion.text)
+      const pause = setTimeout(() => body.destroy(), LONGEST_PAUSE)
+      try {
+        yield Buffer.from(portion.text)
+      } finally {
+        clearTimeout(pause)
+      }
       if (portion.isLast) return
       await nextMoment()
     }
