@@ -210,8 +210,12 @@ export function attachCommandSender(send: Sender): () => void {
 }
 
 /** What is stored and not answered, in the order in which it was made in all tabs. */
-export const readWaitingCommands = async (userId: string): Promise<readonly QueuedCommand[]> =>
-  (await readStoredCommands(userId)).filter(({ id }) => !answered.has(id))
+export async function readWaitingCommands(userId: string): Promise<readonly QueuedCommand[]> {
+  const stored = await readStoredCommands(userId)
+  // A tab may have stored them after their answer, and ended before it could forget them.
+  await forgetStoredCommands(stored.flatMap(({ id }) => (answered.has(id) ? id : [])))
+  return stored.filter(({ id }) => !answered.has(id))
+}
 
 function settle(settled: readonly CommandAnswer[]): void {
   for (const { ids, pageKey, annotationId } of settled) {
