@@ -103,6 +103,15 @@ test.each<[string, (draw: (next: ReactNode) => void) => unknown]>([
   expect([left, right > left + 50]).toEqual([95, true])
 })
 
+test('a long stroke of a finger is kept when the system takes the finger away, as for a call', async () => {
+  open()
+  const finger = { pointerType: 'touch', isPrimary: true }
+  fire('pointerdown', [200, 300], finger)
+  for (let x = 210; x <= 400; x += 10) fire('pointermove', [x, 300], finger)
+  fire('pointercancel', [400, 300], finger)
+  expect(boundsOf(await newStroke())[0]).toBe(95)
+})
+
 test('the hand that lies on the page leaves no ink and does not keep the pen from writing', async () => {
   open()
   for (const [pointerId, y] of [

@@ -39,6 +39,9 @@ export interface InkHost {
   readonly onInkEnd: (outline: Polygons) => unknown
 }
 
+/** Pixels along either axis, wider than a hand slips */
+const LONG_STROKE = 48
+
 const NO_BORDER = { body: 0, border: 0 }
 
 /** By how much the brushes are wider than the pen */
@@ -126,7 +129,13 @@ export function beginLiveStroke(surface: PointerSurface, press: PointerEvent, ho
     move: ({ event }) => event instanceof PointerEvent && draw(event),
     commit: () => commit(surface.lastUpEvent),
     cancel,
-    // Whatever takes the pen away, what it has drawn stays. A second finger wants to zoom instead.
-    interrupt: press.pointerType === 'touch' ? cancel : () => commit(),
+    // Whatever takes the pen away, what it has drawn stays. A second finger wants to zoom instead, and a hand that lies down
+    // before its pen draws nothing but a short line.
+    interrupt(why) {
+      const { left, top, right, bottom } = stroke.box
+      const isLong = Math.max(right - left, bottom - top) > LONG_STROKE
+      if (press.pointerType !== 'touch' || (why === 'taken' && isLong)) commit()
+      else cancel()
+    },
   }
 }
