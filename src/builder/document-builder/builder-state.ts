@@ -10,10 +10,11 @@ import { getDocumentPageIds, getDocumentPages } from '@/documents/store/pages-sl
 import { forgetMessage, messageInfo } from '@/ui/toasts/toasts-slice'
 import { takeAccepted } from '../file-drop/file-drop'
 import { changeBuilderView, selectBuilderView } from '../kept-view'
+import type { NewPagesPlace } from '../new-document/blank-document/blank-fields'
 import type { QuickTool } from '../quick-tools'
 import { tellFileFailure } from './file-failures'
 import { BUILDER_COLUMN_WIDTHS } from './modes'
-import { addToVirtualDocument } from './page-history'
+import { addToVirtualDocument, useIsReadingFiles } from './page-history'
 import { cardsOf, groupPagesIntoRanges, type PageCard, type PageRange } from './page-ranges'
 
 type Ids = ReadonlySet<string>
@@ -120,10 +121,10 @@ export interface Builder extends BuilderOptions {
   readonly setSplits: SetSetter<string>
   /** Files are being read. */
   readonly isBusy: boolean
-  /** Behind the page with this index; by default, at the end */
-  readonly addFiles: (files: FilesToAdd, index?: number) => Promise<void>
+  /** By default, at the end */
+  readonly addFiles: (files: FilesToAdd, place?: NewPagesPlace) => Promise<void>
   /** Lets the user choose files. */
-  readonly pickFiles: (index?: number) => void
+  readonly pickFiles: (place?: NewPagesPlace) => void
 }
 
 /** What a document can be put together from */
@@ -148,28 +149,21 @@ export function useBuilderState({ documentId, mode }: BuilderOptions) {
     [mode, pages, splits, ranges],
   )
   const cards = useMemo(() => cardsOf(stacks, expanded), [stacks, expanded])
-  const [adding, setAdding] = useState(0)
+  const isBusy = useIsReadingFiles()
 
   const input = useRef<HTMLInputElement>(null)
-  const pickAt = useRef<number>(undefined)
+  const pickAt = useRef<NewPagesPlace>(undefined)
   const latest = useLatestRef(documentId)
   const [actions] = useState(() => ({
-    async addFiles(source: FilesToAdd, index?: number) {
-      setAdding((count) => count + 1)
-      try {
-        const files = (await source).map(withKnownType)
-        if (files.length === 0) return
-        await addToVirtualDocument(latest.current, files, { index, onFileFailure: tellFileFailure })
-      } finally {
-        setAdding((count) => count - 1)
-      }
+    async addFiles(source: FilesToAdd, place?: NewPagesPlace) {
+      const files = Promise.resolve(source).then((found) => found.map(withKnownType))
+      await addToVirtualDocument(latest.current, files, { place, onFileFailure: tellFileFailure })
     },
-    pickFiles(index?: number) {
-      pickAt.current = index
+    pickFiles(place?: NewPagesPlace) {
+      pickAt.current = place
       input.current?.click()
     },
   }))
-  const isBusy = adding > 0
   const builder = useMemo(
     (): Builder => ({
       ...{ documentId, mode, pageIds, ranges, stacks, cards, selection, expanded, setExpanded, splits, isBusy },

@@ -1,11 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { createDeferred } from '@/core/async/calls'
 import { downloadBlob } from '@/core/files/downloads'
 import { getState } from '@/core/store/access'
 import { setLocalSettings } from '@/core/user/current-user'
-import { createVirtualDocumentAction, removeVirtualDocumentAction } from '@/documents/operations/document-edits'
+import { createVirtualDocumentAction } from '@/documents/operations/document-edits'
 import { deleteStoredRecord } from '@/documents/storage/browser-storage'
-import { getDocumentEntries } from '@/documents/store/documents-slice'
+import { getDocumentEntries, removeDocument } from '@/documents/store/documents-slice'
 import { getDocumentPageIds, getPageById } from '@/documents/store/pages-slice'
 import { samplePdf } from '@/engine/sample-pdf'
 import { find, mount } from '@/ui/kit/mount'
@@ -28,7 +29,7 @@ const places = () => ids().map((id) => first.indexOf(id) + 1)
 beforeEach(async () => {
   await page.viewport(1400, 900)
   setLocalSettings({})
-  await removeVirtualDocumentAction()
+  removeDocument(createVirtualDocumentAction())
   documentId = createVirtualDocumentAction()
 })
 
@@ -102,6 +103,8 @@ test('a document is split into parts of one length, named after its file', async
   for (const part of ['pages 1-2', 'pages 3-4', 'page 5']) await expect.element(cardOf(`a.pdf, ${part}`)).toBeVisible()
   await expect.poll(() => button('Don’t split here').length).toBe(2)
   await button('Split 3 files').click()
+  // Whoever looks at something else meanwhile finds the result when they are back.
+  comeBack()
   await expect.element(page.getByText('3 documents ready')).toBeVisible()
   const titles = Object.values(getDocumentEntries(getState())).map(({ title }) => title)
   expect(titles).toEqual(expect.arrayContaining(['a-01-split-1', 'a-01-split-2', 'a-01-split-3']))
@@ -109,6 +112,23 @@ test('a document is split into parts of one length, named after its file', async
   await expect.poll(() => vi.mocked(downloadBlob).mock.lastCall?.[1]).toBe('a.zip')
   // The next document begins with nothing.
   await expect.element(page.getByText('Build your document here')).toBeVisible()
+  await button('Undo').click()
+  await expect.poll(places).toEqual([1, 2, 3, 4, 5])
+})
+
+test('nothing is built while files are on their way, also after a look at another screen', async () => {
+  const comeBack = await open('merge', file('a.pdf', 2))
+  const [, second = ''] = ids()
+  const picked = createDeferred<File[]>()
+  const added = addToVirtualDocument(documentId, picked.promise, { place: { placement: 'before', pageId: second } })
+  comeBack()
+  await expect.element(button('Merge file')).toBeDisabled()
+  // They go where the user has said, wherever that is by now.
+  await changePagesWithHistory(documentId, { type: 'movePages', ids: [second], before: ids()[0] ?? '' })
+  picked.resolve([file('b.pdf', 1)])
+  await added
+  expect(places()).toEqual([0, 2, 1])
+  await expect.element(button('Merge file')).toBeEnabled()
 })
 
 test('pages are extracted in an order of their own; the document keeps its own', async () => {

@@ -1,7 +1,6 @@
 import { type ReactNode, useState } from 'react'
 import { useBreakpoint } from '@/core/platform/screen-breakpoints'
 import { PdfDocumentComponent } from '@/documents/opening/document-handle'
-import { removeVirtualDocumentAction } from '@/documents/operations/document-edits'
 import type { DocumentRecord } from '@/documents/store/document-records'
 import { useCommandKeys } from '@/ui/commands/command-keys'
 import { useMessagesBelow } from '@/ui/toasts/bars'
@@ -110,14 +109,7 @@ export default function Builder(props: BuilderProps & { readonly document: Docum
         )}
       </PdfDocumentComponent>
       {output.running && <ProgressDialog running={output.running} />}
-      {output.completed && (
-        <CompletedDialog
-          output={output.completed}
-          onClose={output.close}
-          // The page around the builder then begins a new one.
-          onReset={() => removeVirtualDocumentAction({ documentId })}
-        />
-      )}
+      {output.completed && <CompletedDialog output={output.completed} onClose={output.close} />}
     </BuilderContext>
   )
 }

@@ -4,7 +4,7 @@ import { openNewDocumentDialog } from '../new-document/open-dialog'
 import type { Builder } from './builder-state'
 
 /** Lets the user choose blank pages, or those of a template, and their place: behind the given page, if there is one. */
-export function askForNewPages({ ranges, pageIds, addFiles }: Builder, behind?: string): void {
+export function askForNewPages({ ranges, addFiles }: Builder, behind?: string): void {
   openNewDocumentDialog({
     newPages: {
       ranges: ranges.map((range) => ({
@@ -12,8 +12,7 @@ export function askForNewPages({ ranges, pageIds, addFiles }: Builder, behind?: 
         pages: range.pageIds.map((id, index) => ({ id, label: `Page ${range.startPageNumber + index}` })),
       })),
       ...(behind !== undefined && { place: { placement: 'after', pageId: behind } }),
-      onCreate: (file, { placement, pageId }) =>
-        addFiles([file], pageIds.indexOf(pageId) - (placement === 'before' ? 1 : 0)),
+      onCreate: (file, place) => addFiles([file], place),
     },
   })
 }

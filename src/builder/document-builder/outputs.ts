@@ -7,7 +7,7 @@ import { withExportOptions } from '@/document-actions/export'
 import { exportDocumentAs } from '@/documents/files/document-export'
 import type { DocumentRecord } from '@/documents/store/document-records'
 import { addDocuments, getDocumentById, getDocumentEntries } from '@/documents/store/documents-slice'
-import { getDocumentPages } from '@/documents/store/pages-slice'
+import { getDocumentPageIds, getDocumentPages } from '@/documents/store/pages-slice'
 import { sdkGetDocumentBookmarks } from '@/documents/worker/pdf-worker-client'
 import type { EngineBookmark, EngineBookmarkInput, EngineDocumentRef } from '@/pdf-worker/contract'
 import { createLocalDocument } from '@/sync/local-documents'
@@ -74,7 +74,7 @@ interface OutputProgress {
 /** A PDF of each list of pages, as the grid shows them */
 export function buildFiles(
   documentId: string,
-  parts: readonly (readonly number[])[],
+  parts: readonly (readonly string[])[],
   { signal, onProgress }: OutputProgress = {},
 ): Promise<Blob[]> {
   const total = parts.flat().length
@@ -87,8 +87,10 @@ export function buildFiles(
       if (!found.has(id)) found.set(id, await sdkGetDocumentBookmarks(file))
     }
     const bookmarks = () => joinBookmarks(documentId, found)
+    const order = getDocumentPageIds(documentId)(getState())
     const files: Blob[] = []
-    for (const pages of parts) {
+    for (const ids of parts) {
+      const pages = ids.map((id) => order.indexOf(id)).filter((index) => index >= 0)
       const options = { ...changes, withGrouping: true, bookmarks, onFile, pages, signal, onPage }
       files.push(await exportDocumentAs(document, PDF_MIME_TYPE, options))
     }
@@ -96,12 +98,12 @@ export function buildFiles(
   })
 }
 
-/** The indexes of the pages, cut behind those that are named */
-export function partsBetween(pageIds: readonly string[], splits: ReadonlySet<string>): number[][] {
-  const parts: number[][] = []
-  let part: number[] = []
+/** The pages, cut behind those that are named */
+export function partsBetween(pageIds: readonly string[], splits: ReadonlySet<string>): string[][] {
+  const parts: string[][] = []
+  let part: string[] = []
   for (const [index, id] of pageIds.entries()) {
-    part.push(index)
+    part.push(id)
     if (!splits.has(id) && index < pageIds.length - 1) continue
     parts.push(part)
     part = []
@@ -123,8 +125,8 @@ export interface CompletedOutput {
   readonly title: string
   readonly files: readonly File[]
   readonly documents: readonly DocumentRecord[]
-  /** The pages have done their service: what is done with the documents next makes room for a new one. */
-  readonly isAllUsed: boolean
+  /** They have done their service: what is done with the documents next makes room for a new one. */
+  readonly usedPages: readonly string[]
 }
 
 const suffixOf = (kind: OutputKind, index: number): string =>
@@ -146,7 +148,7 @@ export async function toDocuments(
   mode: QuickTool,
   kind: OutputKind,
   blobs: readonly Blob[],
-): Promise<Omit<CompletedOutput, 'isAllUsed'>> {
+): Promise<Omit<CompletedOutput, 'usedPages'>> {
   // Before any of them is there: the parts of one document share their number.
   const files = blobs.map((blob, index) => {
     return new File([blob], `${titleOfOutput(documentId, mode, suffixOf(kind, index))}.pdf`, { type: PDF_MIME_TYPE })

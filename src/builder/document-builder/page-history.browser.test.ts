@@ -74,7 +74,7 @@ async function looksOf(pdf: Blob | undefined): Promise<Look[]> {
   return looks
 }
 
-const build = async () => (await buildFiles(documentId, [ids().map((_, index) => index)]))[0]
+const build = async () => (await buildFiles(documentId, [ids()]))[0]
 
 /** The state as another start of the application finds it */
 async function reload(): Promise<void> {

@@ -1,7 +1,10 @@
+import { useSyncExternalStore } from 'react'
 import { serialQueue } from '@/core/async/calls'
+import { Listeners } from '@/core/messaging/listeners'
 import { dispatch, getState } from '@/core/store/access'
 import { uniqueValues } from '@/core/values/lists'
 import { withDocument } from '@/documents/opening/document-handle'
+import { forgetVirtualTitle } from '@/documents/operations/document-edits'
 import { type InsertedPages, insertFilesAsPagesAction, type TitledSource } from '@/documents/operations/imported-pages'
 import { duplicatePagesAction } from '@/documents/operations/new-pages'
 import { freePageResource } from '@/documents/operations/page-files'
@@ -19,6 +22,7 @@ import {
   rememberPageStep,
   turnPageStep,
 } from '@/documents/store/pages-slice'
+import type { NewPagesPlace } from '../new-document/blank-document/blank-fields'
 
 const pageIdsOf = (documentId: string) => getDocumentPageIds(documentId)(getState())
 
@@ -132,6 +136,12 @@ async function takeAndRemember(documentId: string, step: PageStep): Promise<void
 /** Changes the pages of a combined document so that it can be undone. */
 export const changePagesWithHistory = inTurn(takeAndRemember)
 
+/** These pages have done their service, and make room for the next document. Whoever still wants them undoes it. */
+export async function clearBuilder(documentId: string, ids: readonly string[] = pageIdsOf(documentId)): Promise<void> {
+  await changePagesWithHistory(documentId, { type: 'deletePages', ids })
+  forgetVirtualTitle(documentId)
+}
+
 /** Takes the last step back, or again. Answers with the step that would reverse this. */
 export const applyPageHistory = inTurn(
   async (documentId: string, from: keyof PageHistory): Promise<PageStep | undefined> => {
@@ -173,9 +183,20 @@ const placePages = inTurn(async (documentId: string, pages: readonly PageRecord[
   })
 })
 
+/** So many calls are reading files. That goes on while the builder isn't on the screen. */
+let reading = 0
+const listeners = new Listeners()
+
+function changeReading(by: 1 | -1): void {
+  reading += by
+  listeners.trigger()
+}
+
+export const useIsReadingFiles = (): boolean => useSyncExternalStore(listeners.add, () => reading > 0)
+
 interface AddFilesOptions {
-  /** The index of the page behind which they go: -1 for the front; by default, the end */
-  readonly index?: number | null | undefined
+  /** Beside which page they go; by default, and if it has gone when they are read, at the end */
+  readonly place?: NewPagesPlace | undefined
   /** Files that can't be read are left out; without it, nothing is added then. */
   readonly onFileFailure?: ((file: File, failure: unknown) => void) | undefined
 }
@@ -183,18 +204,23 @@ interface AddFilesOptions {
 /** Makes pages of files, which are one step in the history. */
 export async function addToVirtualDocument(
   documentId: string,
-  files: readonly TitledSource[],
-  { index, onFileFailure }: AddFilesOptions = {},
+  source: readonly TitledSource[] | Promise<readonly TitledSource[]>,
+  { place, onFileFailure }: AddFilesOptions = {},
 ): Promise<InsertedPages> {
-  const anchor = pageIdsOf(documentId)[index ?? Infinity]
-  // The page may have moved, or gone, while the files were read.
   const findStart = () => {
     const ids = pageIdsOf(documentId)
-    const found = anchor === undefined ? -1 : ids.indexOf(anchor)
-    return index === -1 || found >= 0 ? found + 1 : ids.length
+    const found = ids.indexOf(place?.pageId ?? '')
+    if (found < 0) return ids.length
+    return place?.placement === 'before' ? found : found + 1
   }
-  const options = { withSetUiProps: true, dryRun: true, onFileFailure }
-  const added = await dispatch(insertFilesAsPagesAction({ documentId }, files, index, options))
-  if (added.pages.length > 0) await placePages(documentId, added.pages, findStart)
-  return added
+  changeReading(1)
+  try {
+    const files = await source
+    const options = { withSetUiProps: true, dryRun: true, onFileFailure }
+    const added = await dispatch(insertFilesAsPagesAction({ documentId }, files, findStart() - 1, options))
+    if (added.pages.length > 0) await placePages(documentId, added.pages, findStart)
+    return added
+  } finally {
+    changeReading(-1)
+  }
 }

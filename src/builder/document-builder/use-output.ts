@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useRef, useSyncExternalStore } from 'react'
 import { useStableCallback } from '@/core/hooks/callbacks'
 import { Listeners } from '@/core/messaging/listeners'
 import { messageCritical } from '@/ui/toasts/toasts-slice'
@@ -38,40 +38,60 @@ type Receive = ((files: File[]) => void) | undefined
 
 const KINDS = { merge: 'merge', split: 'split', extract: 'extract', rotate: 'build', delete: 'build' } as const
 
-export function useOutput({ documentId, mode, pageIds, splits, selection }: Builder, onBuildExternal: Receive) {
-  const [running, setRunning] = useState<RunningOutput | null>(null)
-  const [completed, setCompleted] = useState<CompletedOutput | null>(null)
+interface Output {
+  /** Of which pages it is made */
+  readonly documentId: string
+  readonly running: RunningOutput | null
+  readonly completed: CompletedOutput | null
+}
 
-  async function run(kind: OutputKind, parts: readonly (readonly number[])[], isAllUsed: boolean): Promise<void> {
-    if (running) return
+/** It is made, and waits to be seen, also while the builder isn't on the screen. */
+let output: Output = { documentId: '', running: null, completed: null }
+const listeners = new Listeners()
+
+function setOutput(next: Output): void {
+  output = next
+  listeners.trigger()
+}
+
+export function useOutput(builder: Builder, onBuildExternal: Receive): BuilderOutput {
+  const { documentId, mode, pageIds, splits, selection } = builder
+  const known = useSyncExternalStore(listeners.add, () => output)
+  const [running, completed] = known.documentId === documentId ? [known.running, known.completed] : [null, null]
+  // Nobody would get what is made for a page that has gone.
+  const forPage = useRef<RunningOutput>(undefined)
+  useEffect(() => () => forPage.current?.cancel(), [])
+
+  async function run(kind: OutputKind, parts: readonly (readonly string[])[], usedPages: readonly string[]) {
+    if (output.running) return
     const current = new RunningOutput()
+    if (onBuildExternal) forPage.current = current
     const { signal, setProgress: onProgress } = current
     const startedAt = performance.now()
     const track = (status: string, extra = {}) =>
       trackQuickTool(mode, 'ActionCompleted', { status, timeTaken: performance.now() - startedAt, ...extra })
-    setRunning(current)
+    let made: CompletedOutput | null = null
+    setOutput({ documentId, running: current, completed: null })
     try {
       const blobs = await buildFiles(documentId, parts, { signal, onProgress })
       if (onBuildExternal) onBuildExternal(toNamedFiles(documentId, mode, kind, blobs))
-      else setCompleted({ ...(await toDocuments(documentId, mode, kind, blobs)), isAllUsed })
+      else made = { ...(await toDocuments(documentId, mode, kind, blobs)), usedPages }
       track('success')
     } catch (error) {
       if (signal.aborted) return
       track('failed', { error })
       messageCritical('building documents', error)
     } finally {
-      setRunning(null)
+      setOutput({ documentId, running: null, completed: made })
     }
   }
-  const indexesOf = (ids: Iterable<string>) => [...ids].map((id) => pageIds.indexOf(id)).filter((index) => index >= 0)
 
   const build = useStableCallback(() => {
     const kind = KINDS[mode]
-    if (kind === 'split') return run(kind, partsBetween(pageIds, splits), true)
-    if (kind === 'extract') return run(kind, [indexesOf(pageIds.filter((id) => selection.ids.has(id)))], true)
-    return run(kind, [indexesOf(pageIds)], true)
+    if (kind === 'split') return run(kind, partsBetween(pageIds, splits), pageIds)
+    if (kind === 'extract') return run(kind, [pageIds.filter((id) => selection.ids.has(id))], pageIds)
+    return run(kind, [pageIds], pageIds)
   })
-  const extract = useStableCallback((ids: readonly string[]) => run('extract', [indexesOf(ids)], false))
-  const output: BuilderOutput = { running, completed, close: () => setCompleted(null), build, extract }
-  return output
+  const extract = useStableCallback((ids: readonly string[]) => run('extract', [ids], []))
+  return { running, completed, close: () => setOutput({ ...output, completed: null }), build, extract }
 }

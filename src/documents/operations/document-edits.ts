@@ -4,7 +4,7 @@ import { isImageMimeType } from '@/core/files/file-types'
 import { getState } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
 import { getCurrentUser } from '@/core/user/current-user'
-import { newId } from '@/core/values/ids'
+import { derivedId, newId } from '@/core/values/ids'
 import { uniqueValues } from '@/core/values/lists'
 import {
   createDocumentLink,
@@ -28,11 +28,9 @@ import {
   incrementDocumentVersion,
   setDocumentOpenedAt,
 } from '../store/documents-slice'
-import { removePageHistory } from '../store/pages-slice'
 import type { DocumentRole } from '../store/role-permissions'
 import { fetchDocumentAction } from './document-fetching'
 import { forEachDocument } from './many-documents'
-import { deleteDocumentsAction } from './trash'
 
 export async function renameDocumentAction(documentId: string, title: string, isByTheUser = false): Promise<void> {
   if (isCloudDocument(findDocument(documentId))) await patchDocument({ documentId }, { title })
@@ -182,19 +180,17 @@ const COMBINED_DOCUMENT_TITLE = 'Quillory-Combined'
 export const getVirtualDocument = (state: RootState): DocumentRecord | undefined =>
   Object.values(getDocumentEntries(state)).find(({ isVirtual }) => isVirtual)
 
-/** There is one at a time, whoever asks first. */
+/** There is one at a time, also when two windows ask for it at once. */
 export function createVirtualDocumentAction(): string {
   const known = getVirtualDocument(getState())
   if (known) return known.id
-  const [id, user] = [newId(), getCurrentUser(getState())]
+  const user = getCurrentUser(getState())
+  const id = derivedId(`combined document of ${user.id}`)
   const owner = getUserFullName(user)
   addDocument({ id, isVirtual: true, role: 'owner', ownerId: user.id, owner, title: COMBINED_DOCUMENT_TITLE })
   return id
 }
 
-export async function removeVirtualDocumentAction({ documentId }: { documentId?: string } = {}): Promise<void> {
-  const id = documentId ?? getVirtualDocument(getState())?.id
-  if (!id) return
-  removePageHistory(id)
-  await deleteDocumentsAction([id])
-}
+/** The next document that is put together isn't called after this one. */
+export const forgetVirtualTitle = (documentId: string): void =>
+  changeDocument(documentId, { title: COMBINED_DOCUMENT_TITLE, isRenamed: undefined })

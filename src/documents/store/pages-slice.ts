@@ -309,11 +309,6 @@ export const forgetPagesInHistory = defineSliceAction(
     withHistory(state, documentId, (history) => withoutPagesInHistory(history, new Set(ids))),
 )
 
-export const removePageHistory = defineSliceAction('removePageHistory', (state, documentId: string) => {
-  const { [documentId]: _removed, ...history } = state.history
-  return { ...state, history }
-})
-
 // ---- documents that come and go ----
 
 handleExternalAction(
@@ -405,7 +400,8 @@ const dropDocumentPages = mapState((state, documentId: string) => {
   if (documentId === MULTI_BOOK) {
     return withPages({ ...state, byDocument, firstPages }, pagesOf(ids, state.collection).map(toBookPage))
   }
-  return { ...state, byDocument, firstPages, collection: withoutKeys(state.collection, ids) }
+  const history = withoutKeys(state.history, [documentId])
+  return { ...state, byDocument, firstPages, history, collection: withoutKeys(state.collection, ids) }
 })
 handleExternalAction(removeDocument, dropDocumentPages)
 handleExternalAction(dropDocumentState, dropDocumentPages)

@@ -16,6 +16,7 @@ import { SplitButton } from '../../pdf-tools/follow-ups/split-button'
 import { trackQuickTool } from '../../quick-tools'
 import { useBuilder } from '../builder-state'
 import { type CompletedOutput, getBuilderTitle } from '../outputs'
+import { clearBuilder } from '../page-history'
 
 interface FollowUp {
   readonly label: (output: CompletedOutput) => string
@@ -56,18 +57,16 @@ const OFFERED = (Object.keys(FOLLOW_UPS) as FollowUpName[]).filter((name) => nam
 interface CompletedDialogProps {
   readonly output: CompletedOutput
   readonly onClose: () => void
-  /** Makes room for the next document. */
-  readonly onReset: () => unknown
 }
 
 /** What was made, and what the user may want to do with it next. The last choice is the first offer of next time. */
-export function CompletedDialog({ output, onClose, onReset }: CompletedDialogProps) {
+export function CompletedDialog({ output, onClose }: CompletedDialogProps) {
   const { documentId, mode } = useBuilder()
   const title = useStoreSelector(getBuilderTitle(documentId, mode))
   const stored = useStoreSelector(selectUserLocalSetting(SETTING))
   const preferred = OFFERED.find((name) => name === stored) ?? 'download'
   const [isBusy, setIsBusy] = useState(false)
-  const { documents, files, isAllUsed } = output
+  const { documents, files, usedPages } = output
   const [first] = documents
   const size = files.reduce((sum, file) => sum + file.size, 0)
 
@@ -77,11 +76,14 @@ export function CompletedDialog({ output, onClose, onReset }: CompletedDialogPro
     setIsBusy(true)
     try {
       await FOLLOW_UPS[name].run(output, title)
-      if (isAllUsed) await onReset()
+      if (usedPages.length === 0) return
+      await clearBuilder(documentId, usedPages)
+      onClose()
     } catch (failure) {
       messageCritical(FOLLOW_UPS[name].activity, failure)
+    } finally {
+      setIsBusy(false)
     }
-    setIsBusy(false)
   }
   const toAction = (name: FollowUpName) => ({ label: FOLLOW_UPS[name].label(output), run: () => follow(name) })
   return (

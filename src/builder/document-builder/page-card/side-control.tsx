@@ -69,7 +69,7 @@ export function SideControl({ card, cardSize: { width, middle }, gap, hasAddCont
           </DropdownMenu.IconItem>
           <DropdownMenu.IconItem
             icon={ICON_DEFINITIONS.openFile}
-            onSelect={() => builder.pickFiles(pageIds.indexOf(last))}
+            onSelect={() => builder.pickFiles({ placement: 'after', pageId: last })}
           >
             Insert file
           </DropdownMenu.IconItem>

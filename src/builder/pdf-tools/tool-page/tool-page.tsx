@@ -5,18 +5,13 @@ import { useStableCallback } from '@/core/hooks/callbacks'
 import { getHistory, pushLocation, useSearchParam } from '@/core/navigation/browser-history'
 import { matchesPath, pdfToolRoute, pdfToolsRoute, rootRoute, toolRoute } from '@/core/navigation/routes'
 import { getState } from '@/core/store/access'
-import {
-  createVirtualDocumentAction,
-  getVirtualDocument,
-  removeVirtualDocumentAction,
-} from '@/documents/operations/document-edits'
-import { getDocumentPageIds } from '@/documents/store/pages-slice'
+import { getVirtualDocument } from '@/documents/operations/document-edits'
 import { FailureView } from '@/ui/failures/failure-view'
 import { LogoWatermark } from '@/ui/icons/logo'
 import { Button } from '@/ui/kit/button/button'
 import { Loading } from '@/ui/kit/loading'
 import { messageError } from '@/ui/toasts/toasts-slice'
-import { changePagesWithHistory } from '../../document-builder/page-history'
+import { clearBuilder } from '../../document-builder/page-history'
 import { QUICK_TOOL_ROUTE_ALIASES, trackQuickTool } from '../../quick-tools'
 import { findPdfTool, toAcceptAttribute } from '../catalogue'
 import { reasonOf } from '../file-failures'
@@ -41,19 +36,10 @@ function goToTool(name: string): void {
   pushLocation((isToolPage ? pdfToolRoute : toolRoute)({ name }))
 }
 
-/** The pages of the builder have done their service. */
-async function resetBuilder(): Promise<void> {
-  const document = getVirtualDocument(getState())
-  if (!document) return
-  await removeVirtualDocumentAction({ documentId: document.id })
-  createVirtualDocumentAction()
-}
-
 /** Whoever had pages there for something else gets them back by undoing it. */
 async function emptyBuilder(): Promise<void> {
   const document = getVirtualDocument(getState())
-  const ids = getDocumentPageIds(document?.id ?? '')(getState())
-  if (document && ids.length > 0) await changePagesWithHistory(document.id, { type: 'deletePages', ids })
+  if (document) await clearBuilder(document.id)
 }
 
 const isBuilder = (tool: string): boolean => Object.hasOwn(QUICK_TOOL_ROUTE_ALIASES, tool)
@@ -117,7 +103,7 @@ export function PdfToolPage(props: PdfToolPageProps) {
       log(name, 'Starting over in tool')
       setInputFiles([])
       setOutputFiles([])
-      if (isBuilderTool) resetBuilder()
+      if (isBuilderTool) void emptyBuilder()
     }),
     continueWith: useStableCallback(async (next: string) => {
       log(name, `Continuing with tool: ${next}`, outputFiles)
@@ -127,8 +113,7 @@ export function PdfToolPage(props: PdfToolPageProps) {
         return
       }
       // Its results go into an empty builder.
-      if (isBuilderTool) await resetBuilder()
-      else if (isBuilder(next)) await emptyBuilder()
+      if (isBuilderTool || isBuilder(next)) await emptyBuilder()
       setPreviousTool(name)
       setInputFiles(outputFiles.map(({ file }) => toolInputFile(file)))
       setOutputFiles([])
