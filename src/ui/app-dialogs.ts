@@ -17,7 +17,7 @@ export interface AppDialogs {
   openMemberList(documentId: string): void
   openIntegrationPage(page: IntegrationPage): void
   /** Begins a template of the user's own with this page. */
-  makeTemplateOfPage(page: { readonly documentId: string; readonly page: number }): Promise<void>
+  makeTemplateOfPage(page: { readonly documentId: string; readonly pageId: string }): Promise<void>
   /** Leaves files that are dropped to an input that waits for them. Each true wants its false. */
   setFileDropperDisabled(isDisabled: boolean): void
 }
