@@ -2,13 +2,16 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { createDeferred } from '@/core/async/calls'
 import { downloadBlob } from '@/core/files/downloads'
+import { getHistory } from '@/core/navigation/browser-history'
 import { getState } from '@/core/store/access'
 import { setLocalSettings } from '@/core/user/current-user'
+import { sendToBuilder } from '@/document-actions/send-to-builder'
 import { createVirtualDocumentAction } from '@/documents/operations/document-edits'
 import { deleteStoredRecord } from '@/documents/storage/browser-storage'
 import { getDocumentEntries, removeDocument } from '@/documents/store/documents-slice'
 import { getDocumentPageIds, getPageById } from '@/documents/store/pages-slice'
 import { samplePdf } from '@/engine/sample-pdf'
+import { createLocalDocument } from '@/sync/local-documents'
 import { find, mount } from '@/ui/kit/mount'
 import { realInput } from '@/ui/kit/real-input'
 import { Messages } from '@/ui/toasts/toast-banners'
@@ -129,6 +132,17 @@ test('nothing is built while files are on their way, also after a look at anothe
   await added
   expect(places()).toEqual([0, 2, 1])
   await expect.element(button('Merge file')).toBeEnabled()
+})
+
+test('documents that are sent here arrive once; until they are here, a page that is loaded again finds their names', async () => {
+  const sent = await createLocalDocument({ file: file('sent.pdf', 2), title: 'sent' }, { withoutAutoUpload: true })
+  const comeBack = await open('merge', file('a.pdf', 1))
+  sendToBuilder([sent.id])
+  comeBack()
+  comeBack()
+  expect(getHistory().location.search).toContain(sent.id)
+  await expect.poll(() => getHistory().location.search).toBe('')
+  expect(places()).toEqual([1, 0, 0])
 })
 
 test('pages are extracted in an order of their own; the document keeps its own', async () => {

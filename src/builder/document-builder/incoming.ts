@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 import { useStableCallback } from '@/core/hooks/callbacks'
-import { takeSearchParam, useSearchParam } from '@/core/navigation/browser-history'
+import { getHistory, takeSearchParam, useSearchParam } from '@/core/navigation/browser-history'
 import { getState } from '@/core/store/access'
 import { exportDocument } from '@/document-actions/export'
 import { BUILDER_DOCUMENTS } from '@/document-actions/send-to-builder'
@@ -23,16 +23,26 @@ async function readDocuments(ids: readonly string[]): Promise<File[]> {
   return files
 }
 
+async function addDocuments(ids: readonly string[], addFiles: Builder['addFiles']): Promise<void> {
+  const files = readDocuments(ids)
+  await addFiles(files)
+  const { length } = await files
+  if (length > 0) messageSuccess(`Successfully added ${length} document(s)`)
+}
+
+/** By the entry of the browser's history that names them: the user may leave it, and come back, while they are on their way. */
+const arrivals = new Map<string, Promise<void>>()
+
 /** Adds the documents that another screen has sent here, with all that was drawn on them. */
 export function useIncomingDocuments(addFiles: Builder['addFiles']): void {
   const first = useSearchParam(BUILDER_DOCUMENTS)
   const take = useStableCallback(async () => {
-    const ids = takeSearchParam(BUILDER_DOCUMENTS)
-    if (ids.length === 0) return
-    const files = readDocuments(ids)
-    await addFiles(files)
-    const { length } = await files
-    if (length > 0) messageSuccess(`Successfully added ${length} document(s)`)
+    const { key, search } = getHistory().location
+    const arrival = arrivals.get(key) ?? addDocuments(new URLSearchParams(search).getAll(BUILDER_DOCUMENTS), addFiles)
+    arrivals.set(key, arrival)
+    await arrival
+    // Until now, a page that is loaded again finds them in its address, and begins anew.
+    if (getHistory().location.key === key) takeSearchParam(BUILDER_DOCUMENTS)
   })
   useEffect(() => {
     if (first) void take()
