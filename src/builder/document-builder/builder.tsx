@@ -3,9 +3,11 @@ import { useBreakpoint } from '@/core/platform/screen-breakpoints'
 import { PdfDocumentComponent } from '@/documents/opening/document-handle'
 import type { DocumentRecord } from '@/documents/store/document-records'
 import { useCommandKeys } from '@/ui/commands/command-keys'
+import { PromptOnLeave } from '@/ui/kit/input/prompt-on-leave'
 import { useMessagesBelow } from '@/ui/toasts/bars'
 import { FileDrop } from '../file-drop/file-drop'
 import { toAcceptAttribute } from '../pdf-tools/catalogue'
+import { LEAVING_WORK } from '../pdf-tools/run-files'
 import { openQuickTool, type QuickTool } from '../quick-tools'
 import { ADD_FILES, BUILDER_COMMANDS } from './builder-commands'
 import { BUILDER_FILES, BuilderContext, useBuilderState, useColumnWidth, useLocalFlag } from './builder-state'
@@ -109,6 +111,8 @@ export default function Builder(props: BuilderProps & { readonly document: Docum
         )}
       </PdfDocumentComponent>
       {output.running && <ProgressDialog running={output.running} />}
+      {/* What becomes documents goes on without this page. */}
+      <PromptOnLeave when={output.running !== null && onBuildExternal !== undefined} message={LEAVING_WORK} />
       {output.completed && <CompletedDialog output={output.completed} onClose={output.close} />}
     </BuilderContext>
   )

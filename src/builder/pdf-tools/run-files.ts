@@ -81,6 +81,9 @@ export interface RunWords {
   readonly onFailure?: Run['onFailure']
 }
 
+/** Asked of whoever is about to leave a tool at work */
+export const LEAVING_WORK = 'Your files are not finished yet. If you leave now, the work on them ends.'
+
 /** The runs of the tool on the screen, one at a time. Only the current one has a say in what is shown. */
 export function useFileRun(words: RunWords) {
   const { name, inputFiles, setOutputFiles } = useTool()

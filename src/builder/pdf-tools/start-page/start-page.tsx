@@ -5,6 +5,7 @@ import { pluralize } from '@/core/values/text'
 import { ICON_DEFINITIONS, type IconDefinition } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { IconButton } from '@/ui/kit/button/icon-button'
+import { PromptOnLeave } from '@/ui/kit/input/prompt-on-leave'
 import { ProgressBar, ProgressBarSkeleton } from '@/ui/kit/progress'
 import { Select } from '@/ui/kit/select/select'
 import { cx } from '@/ui/style/class-names'
@@ -15,7 +16,7 @@ import { QuietButton, StartNavigation } from '../follow-ups/tool-buttons'
 import { FileList } from '../result-panel/file-list'
 import { FilePreview } from '../result-panel/file-preview'
 import { LayoutLeft, ToolLayout, ToolPanel } from '../result-panel/layout'
-import type { FileRun } from '../run-files'
+import { type FileRun, LEAVING_WORK } from '../run-files'
 import type { ToolFile } from '../tool-files'
 import { useTool } from '../tool-page/tool-context'
 import { FilePicker, PickButton } from './file-picker'
@@ -53,6 +54,7 @@ export function RunButtons({ files, label, disabled = false, onRun }: RunButtons
   return (
     // In sight however many settings stand above. What sticks would stop above the padding of the panel that scrolls.
     <div className="sticky bottom-0 z-10 -mx-6 -my-3 bg-back-100 px-6 py-3 lg:-bottom-6">
+      <PromptOnLeave when={files.isProcessing} message={LEAVING_WORK} />
       {files.isProcessing ? (
         // As high as the button: nothing below moves.
         <div className="flex min-h-10 items-center gap-3 pointer-coarse:min-h-11">

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { getHistory } from '@/core/navigation/browser-history'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { Dialog } from '@/ui/kit/dialog/dialog'
 import type { ShownDialogProps } from '@/ui/kit/dialog/shown-dialog'
@@ -49,8 +50,9 @@ interface ToolDialogProps extends ShownDialogProps {
 /** All PDF tools to choose from, and the chosen one at work */
 export function ToolDialog({ open, onClose, tool: firstTool }: ToolDialogProps) {
   const [tool, setTool] = useState(firstTool)
+  const { mayLeave } = getHistory()
   return (
-    <Dialog.Root open={open} onOpenChange={(isOpen) => !isOpen && onClose()}>
+    <Dialog.Root open={open} onOpenChange={(isOpen) => !isOpen && mayLeave() && onClose()}>
       <Dialog.Content
         focusTrap={false}
         aria-describedby={undefined}
@@ -69,7 +71,7 @@ export function ToolDialog({ open, onClose, tool: firstTool }: ToolDialogProps) 
               onClose={onClose}
               onToolChange={setTool}
               headLeft={
-                <QuietButton icon={ICON_DEFINITIONS.arrowLeft} onClick={() => setTool(undefined)}>
+                <QuietButton icon={ICON_DEFINITIONS.arrowLeft} onClick={() => mayLeave() && setTool(undefined)}>
                   Back
                 </QuietButton>
               }

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
-import { pushLocation } from '@/core/navigation/browser-history'
+import { getHistory, pushLocation } from '@/core/navigation/browser-history'
 import { samplePdf } from '@/engine/sample-pdf'
 import { mount } from '@/ui/kit/mount'
 import { Messages } from '@/ui/toasts/toast-banners'
@@ -59,4 +59,22 @@ test('nothing says that all is done while the server still works on a file', asy
   )
   await expect.element(page.getByRole('status')).toHaveTextContent('Working…')
   expect(page.getByRole('progressbar').element().getAttribute('aria-valuenow')).toBe(null)
+})
+
+test('a tool at work isn’t left without a question', async () => {
+  const confirm = vi.spyOn(window, 'confirm').mockReturnValue(false)
+  const show = (isProcessing: boolean) => (
+    <ToolContext value={{ inputFiles: [] } as Partial<RunningTool> as RunningTool}>
+      <RunButtons files={{ isProcessing, progress: 5, cancel: vi.fn() }} label="Convert" onRun={vi.fn()} />
+    </ToolContext>
+  )
+  const draw = mount(show(true))
+  await expect.element(page.getByRole('status')).toBeVisible()
+  pushLocation('/elsewhere')
+  expect([getHistory().location.pathname, confirm.mock.calls.length]).toEqual(['/', 1])
+  draw(show(false))
+  await expect.element(button('Convert')).toBeVisible()
+  pushLocation('/elsewhere')
+  expect([getHistory().location.pathname, confirm.mock.calls.length]).toEqual(['/elsewhere', 1])
+  confirm.mockRestore()
 })
