@@ -1,9 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { getHistory, pushLocation } from '@/core/navigation/browser-history'
+import { getState } from '@/core/store/access'
+import { createVirtualDocumentAction } from '@/documents/operations/document-edits'
+import { getDocumentPageIds } from '@/documents/store/pages-slice'
 import { samplePdf } from '@/engine/sample-pdf'
 import { mount } from '@/ui/kit/mount'
 import { Messages } from '@/ui/toasts/toast-banners'
+import { addToVirtualDocument, applyPageHistory } from '../../document-builder/page-history'
 import { RunButtons } from '../start-page/start-page'
 import { type RunningTool, ToolContext } from './tool-context'
 import { PdfToolPage } from './tool-page'
@@ -49,6 +53,25 @@ test('files go through one tool into the next, and the damaged one is named', as
   // Back where these files come from
   await userEvent.click(button('Back to edit'))
   expect(changeTool).toHaveBeenLastCalledWith('flatten-pdf')
+})
+
+test('pages that waited in the builder come back when a tool has used it', async () => {
+  const documentId = createVirtualDocumentAction()
+  const ids = () => getDocumentPageIds(documentId)(getState())
+  await addToVirtualDocument(documentId, [pdf('waiting.pdf')])
+  const waiting = ids()
+  const draw = mount(null)
+  const show = (name: string) => draw(<PdfToolPage isModal name={name} onToolChange={show} />)
+  show('flatten-pdf')
+  await expect.element(button('Flatten')).toBeDisabled()
+  choose(pdf('a.pdf'), pdf('b.pdf'))
+  await userEvent.click(button('Flatten'))
+  await userEvent.click(button('Merge PDFs'))
+  await userEvent.click(button('Merge file'))
+  await userEvent.click(button('Compress PDFs'))
+  await expect.poll(ids).toEqual([])
+  for (const _step of ['what was merged', 'adding it', 'what waited']) await applyPageHistory(documentId, 'undo')
+  expect(ids()).toEqual(waiting)
 })
 
 test('nothing says that all is done while the server still works on a file', async () => {
