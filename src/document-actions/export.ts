@@ -21,7 +21,7 @@ import { getLayersOfDocument, isOnLayer, STATIC_LAYERS } from '@/documents/store
 import { getPageScale } from '@/documents/store/page-scales'
 import { getDocumentPages, getPageById } from '@/documents/store/pages-slice'
 import { getHiddenLayerIds } from '@/documents/store/viewer-state'
-import { inPageOrder } from '@/documents/worker/page-turns'
+import { changePagesInTurn, inPageOrder } from '@/documents/worker/page-turns'
 import type { BookmarkDestination, EngineBookmarkEntry } from '@/pdf-worker/contract'
 import { buildExportLayers } from '@/pdf-worker/layers'
 import { messageWarning } from '@/ui/toasts/toasts-slice'
@@ -56,6 +56,7 @@ function collectChanges(state: RootState, documentId: string): ExportOptions {
   const isPersonal = annotations.some((onPage) => onPage.some((record) => isOnLayer(record, personal.id)))
   const exported = isPersonal ? { ...layers, [personal.id]: known } : layers
   return {
+    records: pages,
     annotations,
     calibrations: Object.fromEntries(scales),
     // Until they are read, those of the file come along as they are.
@@ -93,7 +94,9 @@ export const withExportOptions = <T>(
     return withDocument({ documentId }, async (document) => {
       if (cloud) await fetchIfConnected(documentId, cloud)
       await dispatch(loadRescaledMeasurements(document))
-      return inPageOrder(documentId, () => use(document, collectChanges(getState(), documentId)))
+      // The file of a document of this device changes with its pages, also in other windows.
+      const inTurn = cloud ? inPageOrder : changePagesInTurn
+      return inTurn(documentId, () => use(document, collectChanges(getState(), documentId)))
     })
   })
 

@@ -13,7 +13,6 @@ import {
   documentLinksRolePath,
   documentMigratePath,
   documentPath,
-  documentPermanentPath,
   documentRecentPath,
   documentRestorePath,
   documentsPath,
@@ -89,8 +88,10 @@ export const markDocumentRecent = httpPutNoBody(documentRecentPath)
 
 export const deleteDocument = httpDelete(documentPath)
 export const restoreDocument = httpPostNoBody(documentRestorePath)
-export const deleteDocumentPermanently = httpDelete(documentPermanentPath)
-export const emptyDeletedDocuments = httpPostNoBody(deletedDocumentsEmptyPath)
+/** Of these, only what is still in the trash */
+export const emptyDeletedDocuments = httpPostBodyOnly<unknown, { documentIds: readonly string[] }>(
+  deletedDocumentsEmptyPath,
+)
 
 // ---- people ----
 

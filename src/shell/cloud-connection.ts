@@ -9,6 +9,7 @@ import { expireDocumentPictures } from '@/document-actions/thumbnails/expire-pic
 import { setCloudDocuments } from '@/documents/operations/cloud-documents'
 import { migrateDocumentAction } from '@/documents/operations/document-edits'
 import { fetchDocumentIfStaleAction, fetchDocumentsAction } from '@/documents/operations/document-fetching'
+import { sendDocumentWishes } from '@/documents/operations/wish-sender'
 import { isCloudDocument, isUploadWanted } from '@/documents/store/document-records'
 import { changeDocuments, getDocumentById, getDocumentEntries } from '@/documents/store/documents-slice'
 import { takeBackDocuments } from '@/documents/store/waiting-documents'
@@ -58,6 +59,8 @@ async function catchUp(): Promise<void> {
   sendKept()
   // Documents that somebody has opened by a link before signing in would be missing, and go from the screen.
   await claimAnonymousAccount()
+  // What was deleted without a connection would come back for a moment.
+  await sendDocumentWishes().catch((failure) => console.warn('Going on with documents failed', failure))
   void fetchDocumentsAction({ force: true })
 }
 

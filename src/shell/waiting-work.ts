@@ -1,7 +1,9 @@
 import { unsentSettings } from '@/account/settings'
 import { getState } from '@/core/store/access'
 import { getCurrentUserId } from '@/core/user/current-user'
+import { sendDocumentWishes } from '@/documents/operations/wish-sender'
 import { isCloudDocument } from '@/documents/store/document-records'
+import { getDocumentWishes } from '@/documents/store/document-wishes'
 import { getDocumentEntries } from '@/documents/store/documents-slice'
 import { getDocumentPageIds } from '@/documents/store/pages-slice'
 
@@ -41,6 +43,12 @@ const WAITING_WORK: readonly WaitingWork[] = [
       const kept = new Set(own.flatMap(({ id }) => getDocumentPageIds(id)(getState())))
       return records.some(({ val }) => pagesOfWork(parseWork(val) ?? {}).some((pageId) => !kept.has(pageId)))
     },
+  },
+  {
+    warning:
+      'Some documents are still being deleted, restored or tagged. If you sign out now, the rest stays as it is.',
+    isWaiting: () => Object.keys(getDocumentWishes(getState())).length > 0,
+    send: sendDocumentWishes,
   },
   {
     warning: 'Some markups of your library have not reached the server. If you sign out now, they are lost.',

@@ -2,14 +2,16 @@ import { expect, test, vi } from 'vitest'
 import { getState } from '@/core/store/access'
 import { fetchDocumentAction } from '@/documents/operations/document-fetching'
 import { addDocument } from '@/documents/store/documents-slice'
-import { getPresence, startFollowing } from './presence'
+import { getPresence, startFollowing, startPresenting } from './presence'
 import { joinDocument } from './presence-news'
 
 const hub = vi.hoisted(() => ({
   start: (_connection: object) => {},
   hear: (_message: object) => {},
   finishNames: () => {},
+  present: (_message: object) => {},
   sendFollow: vi.fn(),
+  sendPresent: vi.fn(),
 }))
 
 /** Nobody is heard who speaks before somebody listens. */
@@ -25,7 +27,11 @@ vi.mock('./live-hub', () => {
       hub.hear = handler
       return () => undefined
     },
-    onPresent: quiet,
+    onPresent(handler: typeof hub.present) {
+      hub.present = handler
+      return () => undefined
+    },
+    sendPresent: hub.sendPresent,
     onFollow: quiet,
     sendFollow: hub.sendFollow,
     listenToDocument(_documentId: string, _userId: string, onStart: () => void) {
@@ -66,4 +72,22 @@ test.each(['first', 'later'])('who is followed still is after the server was awa
   expect(getPresence(getState()).canvasFollowingUser).toMatchObject({ connectionId: 'another' })
   expect(hub.sendFollow).toHaveBeenLastCalledWith('another', true)
   leave()
+})
+
+test('a presenter whose line broke goes on only if nobody else presents by then', () => {
+  vi.useFakeTimers()
+  const leave = joinDocument('plan', 'ada')
+  hub.finishNames()
+  startPresenting('plan', 'ada', 'Member list')
+  for (const isTaken of [false, true]) {
+    vi.runAllTimers()
+    hub.sendPresent.mockClear()
+    hub.start({ connectionId: `mine ${isTaken}` })
+    hub.finishNames()
+    if (isTaken) hub.present({ userId: 'ben', connectionId: 'other', isPresenting: true })
+    vi.runAllTimers()
+    expect(hub.sendPresent).toHaveBeenCalledTimes(isTaken ? 0 : 1)
+  }
+  leave()
+  vi.useRealTimers()
 })

@@ -12,15 +12,15 @@ import {
   presentingChanged,
   resetPresence,
   stopFollowing,
+  stopFollowingAbsent,
   viewerCame,
   viewerLeft,
 } from './presence'
 
-/** What a lost connection forgot is said again with the next one. */
-function repeatPresence(documentId: string): void {
-  if (findMyPresentingUser(getPresence(getState()))) sendPresent(documentId, true)
-  followAgain()
-}
+/** So long, a broken line may take to be mended: who is followed is waited for. */
+const ABSENCE_MS = 30_000
+/** By then, a new connection has heard of whoever presents now. */
+const HEARING_MS = 2000
 
 /** Those who are there are named one after the other. */
 const GATHER_MS = 100
@@ -39,17 +39,32 @@ function learnNames(documentId: string): void {
 export function joinDocument(documentId: string, userId: string, onStart?: () => void): () => void {
   const learnAllNames = debounce(() => learnNames(documentId), GATHER_MS)
   let areAllNamed = false
+  // After a broken line, somebody else may present: whoever was first goes on only if nobody does.
+  let isPresenterKnown = false
+  const tellPresenting = () => {
+    if (isPresenterKnown && findMyPresentingUser(getPresence(getState()))) sendPresent(documentId, true)
+  }
+  const presentAgain = debounce(() => {
+    isPresenterKnown = true
+    tellPresenting()
+  }, HEARING_MS)
   const stops = [
     () => learnAllNames.cancel(),
+    () => presentAgain.cancel(),
     onHubConnectionStart(({ connectionId }) => {
       areAllNamed = false
+      isPresenterKnown = false
       if (connectionId) connectionStarted(connectionId)
     }),
     onHubConnect(({ connected, userId, connectionId }) => {
-      if (!connected) return viewerLeft(connectionId)
+      if (!connected) {
+        viewerLeft(connectionId)
+        setTimeout(stopFollowingAbsent, ABSENCE_MS, connectionId)
+        return
+      }
       viewerCame({ userId, connectionId })
       void learnAllNames()
-      if (findMyPresentingUser(getPresence(getState()))) sendPresent(documentId, true)
+      tellPresenting()
       if (areAllNamed && getPresence(getState()).canvasFollowingUser?.userId === userId) followAgain()
     }),
     onPresent(({ userId, connectionId, isPresenting }) => presentingChanged({ userId, connectionId }, isPresenting)),
@@ -61,7 +76,8 @@ export function joinDocument(documentId: string, userId: string, onStart?: () =>
     // Comes last: at once, all who are there are named, and only once.
     listenToDocument(documentId, userId, () => {
       areAllNamed = true
-      repeatPresence(documentId)
+      followAgain()
+      void presentAgain()
       onStart?.()
     }),
   ]

@@ -105,7 +105,6 @@ export const viewerLeft = presence.defineSliceAction('viewerLeft', (state, conne
   canvasActiveUsers: without(state.canvasActiveUsers, connectionId),
   canvasFollowers: without(state.canvasFollowers, connectionId),
   canvasPresentingUsers: without(state.canvasPresentingUsers, connectionId),
-  canvasFollowingUser: state.canvasFollowingUser?.connectionId === connectionId ? null : state.canvasFollowingUser,
 }))
 
 /** A new presenter takes the place of the last one. */
@@ -176,6 +175,11 @@ export function stopFollowing(from?: From): void {
   if (from) track('StopFollowing', from)
   setFollowing(null)
   sendFollow(canvasFollowingUser.connectionId, false)
+}
+
+/** Whoever is followed and doesn't come back has left. */
+export function stopFollowingAbsent(connectionId: string): void {
+  if (getPresence(getState()).canvasFollowingUser?.connectionId === connectionId) setFollowing(null)
 }
 
 /** After a lost connection: whoever is followed may have lost theirs, too, and be back under another id. */

@@ -1,9 +1,9 @@
 import { loadPart } from '@/core/async/load-part'
-import { useStoreSelector } from '@/core/store/access'
+import { getState, useStoreSelector } from '@/core/store/access'
 import { pluralize } from '@/core/values/text'
-import { emptyTrashAction } from '@/documents/operations/trash'
+import { deleteDocumentsPermanentlyAction } from '@/documents/operations/trash'
 import { isTrashView } from '@/documents/store/document-filters'
-import { getDeletedDocumentCount } from '@/documents/store/documents-slice'
+import { getDeletedDocumentCount, getDeletedDocuments } from '@/documents/store/documents-slice'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { IconButton } from '@/ui/kit/button/icon-button'
 
@@ -18,6 +18,7 @@ export function EmptyDeleted({ isNamed = false, className = '' }: EmptyDeletedPr
   const count = useStoreSelector(getDeletedDocumentCount)
   if (!isTrash || count === 0) return null
   const empty = async () => {
+    const shown = getDeletedDocuments(getState()).map(({ id }) => id)
     const { askUser } = await loadPart(() => import('@/ui/kit/dialog/ask-user'))
     const isConfirmed = await askUser({
       title: `Delete all ${count} ${pluralize('document', count)} in Recently deleted?`,
@@ -25,7 +26,7 @@ export function EmptyDeleted({ isNamed = false, className = '' }: EmptyDeletedPr
         'Everything in Recently deleted will be destroyed immediately, along with all their markups. Nothing here can be recovered afterwards, by you or by Quillory support.',
       confirmText: 'Delete all permanently',
     })
-    if (isConfirmed) await emptyTrashAction()
+    if (isConfirmed) await deleteDocumentsPermanentlyAction(shown)
   }
   return (
     <IconButton

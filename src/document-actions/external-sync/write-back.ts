@@ -1,5 +1,6 @@
 import { getState } from '@/core/store/access'
 import { getCurrentUserId } from '@/core/user/current-user'
+import { getCloudDocuments } from '@/documents/operations/cloud-documents'
 import { setDocumentStatusAction, updateExternalSyncAction } from '@/documents/operations/document-edits'
 import { DOCUMENT_STATUS, type DocumentRecord, isCloudDocument } from '@/documents/store/document-records'
 import { changeDocument, findDocument } from '@/documents/store/documents-slice'
@@ -120,6 +121,8 @@ export async function exportDocumentToCloud(
   window.addEventListener('pagehide', end)
   changeDocument(documentId, { isSyncing: true })
   try {
+    // As it was last seen here, it would take back in the drive what others have done since.
+    await getCloudDocuments()?.fetchWhole(documentId)
     const { exportDocument } = await loadExport()
     // What is drawn from here on goes into the drive the next time.
     const began = performance.now()

@@ -18,7 +18,7 @@ import type { UseResource } from '../opening/document-handle'
 import { getDocumentById } from '../store/documents-slice'
 import { findDestinationPage, parsePageHash } from '../store/page-links'
 import type { PageRecord } from '../store/page-records'
-import { getDocumentPageIds, getPageAtIndex } from '../store/pages-slice'
+import { getDocumentPages } from '../store/pages-slice'
 import {
   type AnyDocument,
   applyLayersToExport,
@@ -34,7 +34,6 @@ import {
   sdkPrepareDocument,
   sdkRasterizePage,
   sdkSetPageViewport,
-  withPage,
 } from '../worker/pdf-worker-client'
 
 /** By the page's index in the document; a list will do. */
@@ -44,6 +43,8 @@ type ByPage<T> = Readonly<Record<number, T | null | undefined>>
 type MarkupOptions = Omit<ApplyAnnotationsOptions, 'includeReferenceAnnotations'>
 
 export interface ExportOptions extends MarkupOptions {
+  /** The pages as they were when all else here was read: while the file is made, others may add and delete some. */
+  readonly records?: readonly PageRecord[] | undefined
   /** The indexes of the pages to export, in this order; all pages by default. */
   readonly pages?: readonly number[]
   /** They come on top of the annotations that the files have, or say what has become of those. */
@@ -65,14 +66,16 @@ export interface ExportOptions extends MarkupOptions {
 
 // ---- pages ----
 
-async function countPages(document: AnyDocument): Promise<number> {
-  if (!isHandle(document)) return sdkGetPageCount(document)
+/** Nothing where there are no records: then the file alone tells of its pages. */
+async function readPages(document: AnyDocument): Promise<readonly PageRecord[] | undefined> {
+  if (!isHandle(document)) return undefined
   // The file of a document that was never opened has yet to tell of its pages.
   await document.initPromise
-  return getDocumentPageIds(document.id)(getState()).length
+  return getDocumentPages(document.id)(getState())
 }
 
 interface PageLoop {
+  readonly records?: readonly PageRecord[] | undefined
   readonly pages?: readonly number[] | undefined
   readonly signal?: AbortSignal | undefined
   /** Without it, a page that fails ends the loop. */
@@ -83,9 +86,8 @@ interface PageLoop {
  * Keeps the file of each page open until the last of its pages was used: where pages of many files alternate, opening
  * one again and again would take longer than all else.
  */
-function holdFiles(document: AnyDocument, indexes: readonly number[]) {
-  const referenceOf = (index: number) =>
-    isHandle(document) ? getPageAtIndex(document.id, index)(getState())?.resourceReference : undefined
+function holdFiles(document: AnyDocument, indexes: readonly number[], records: readonly PageRecord[] = []) {
+  const referenceOf = (index: number) => records[index]?.resourceReference
   const lastUses = new Map(indexes.map((index, position) => [referenceOf(index)?.id, position]))
   const held = new Map<string, () => void>()
   return {
@@ -107,20 +109,36 @@ function holdFiles(document: AnyDocument, indexes: readonly number[]) {
   }
 }
 
+const countFilePages = async (document: AnyDocument): Promise<number> =>
+  isHandle(document) ? 0 : sdkGetPageCount(document)
+
+/** By its record, wherever the page stands by now */
+function withFileOf(document: AnyDocument, index: number, page: PageRecord | undefined, use: UseResource<unknown>) {
+  if (!isHandle(document)) return use(document, index, index, page)
+  const reference = page?.resourceReference
+  const fileIndex = reference ? reference.pageNumber - 1 : index
+  return document.withResourceKey(
+    reference?.id ?? document.id,
+    async (file) => use(file, fileIndex, index, page),
+    reference,
+  )
+}
+
 /** Calls the function for one page after the other, each with the file that holds it. */
 export async function forEachPageResource(
   document: AnyDocument,
   use: UseResource<unknown>,
-  { pages, signal, onFailure }: PageLoop = {},
+  { pages, signal, onFailure, ...known }: PageLoop = {},
 ): Promise<void> {
-  const indexes = pages ?? [...Array(await countPages(document)).keys()]
-  const files = holdFiles(document, indexes)
+  const records = known.records ?? (await readPages(document))
+  const indexes = pages ?? [...Array(records?.length ?? (await countFilePages(document))).keys()]
+  const files = holdFiles(document, indexes, records)
   try {
     for (const [position, index] of indexes.entries()) {
       if (signal?.aborted) return
       files.begin(index)
       try {
-        await withPage(document, index, async (file, fileIndex, page) => use(file, fileIndex, index, page))
+        await withFileOf(document, index, records?.[index], use)
       } catch (failure) {
         if (!onFailure) throw failure
         onFailure(index, failure)
@@ -183,11 +201,13 @@ const LINKED_PAGE = /^#page(Id)?-[\w/-]+?(?=-area-|$)/
 
 /** A link to a page leads to where that stands in the export, or nowhere when it is missing there. */
 const withLinksInto =
-  (positions: ReadonlyMap<number, number>, documentId: string) =>
+  (positions: ReadonlyMap<number, number>, documentId: string, records: readonly PageRecord[] | undefined) =>
   (record: AnnotationRecord): AnnotationRecord => {
     const destination = parsePageHash(record.uri ?? '')
     if (!destination) return record
-    const position = positions.get(findDestinationPage(destination, { documentId })?.index ?? -1)
+    const page = findDestinationPage(destination, { documentId })
+    const index = records?.findIndex(({ id }) => id === page?.id) ?? page?.index ?? -1
+    const position = positions.get(index)
     const uri = position === undefined ? undefined : record.uri?.replace(LINKED_PAGE, `#page-${position + 1}`)
     return { ...record, uri }
   }
@@ -232,6 +252,7 @@ async function fillTarget(
   target: EngineDocumentRef,
   document: AnyDocument,
   {
+    records,
     pages,
     layers,
     annotations,
@@ -260,7 +281,7 @@ async function fillTarget(
       hasOwnPages ||= file.id === document.id
       onPage?.()
     },
-    { pages, signal },
+    { records, pages, signal },
   )
   signal?.throwIfAborted()
   UnexpectedError.assert(positions.size, 'No pages found', { documentId: document.id })
@@ -272,9 +293,9 @@ async function fillTarget(
   const missing = new Map<number, number>()
   // Only now, for markups may lead to any page.
   for (const [index, position] of positions) {
-    const records = annotations?.[index]
-    if (records?.length) {
-      const exported = withoutHidden(records).map(withLinksInto(positions, target.documentId ?? ''))
+    const markups = annotations?.[index]
+    if (markups?.length) {
+      const exported = withoutHidden(markups).map(withLinksInto(positions, target.documentId ?? '', records))
       const count = await sdkApplyAnnotationsToPage(target, position, exported, fileLayers, markupOptions)
       if (count > 0) missing.set(index, count)
     }

@@ -14,10 +14,10 @@ import {
   markDocumentRecent,
   migrateDocument,
   patchDocument,
-  setDocumentTags,
 } from '@/services/document-requests'
 import { forgetFiltersOfTags } from '../store/document-filters'
 import { type DocumentRecord, isCloudDocument, mapRole, sortTags } from '../store/document-records'
+import { wishForTags } from '../store/document-wishes'
 import {
   addDocument,
   changeDocument,
@@ -30,7 +30,7 @@ import {
 } from '../store/documents-slice'
 import type { DocumentRole } from '../store/role-permissions'
 import { fetchDocumentAction } from './document-fetching'
-import { forEachDocument } from './many-documents'
+import { sendDocumentWishes } from './wish-sender'
 
 export async function renameDocumentAction(documentId: string, title: string, isByTheUser = false): Promise<void> {
   if (isCloudDocument(findDocument(documentId))) await patchDocument({ documentId }, { title })
@@ -48,7 +48,7 @@ export async function markDocumentOpenedAction(documentId: string): Promise<void
 export const migrateDocumentAction = ({ documentId }: { documentId: string }): Promise<unknown> =>
   migrateDocument({ documentId })
 
-/** What has succeeded stays; the failures are the caller's to tell. */
+/** They show at once. What the server refuses is taken back, and the caller's to tell. */
 export async function updateDocumentTagsAction(
   documentIds: readonly string[],
   added: readonly string[],
@@ -56,17 +56,21 @@ export async function updateDocumentTagsAction(
 ): Promise<ReadonlyMap<string, unknown>> {
   const message = `Adding ${added.length}, removing ${removed.length} tags.`
   addBreadcrumb({ level: 'info', category: 'documentTags', message, data: { documentIds } })
-  const failures = await forEachDocument(documentIds, async (documentId) => {
-    // Those of a document of this device go there with it.
-    if (isCloudDocument(findDocument(documentId)))
-      await setDocumentTags({ documentId }, { AddTags: added, RemoveTags: removed })
-  })
-  const changed = documentIds.filter((id) => !failures.has(id))
+  // Those of a document of this device go there with it.
+  const ofCloud = documentIds.filter((id) => isCloudDocument(findDocument(id)))
+  wishForTags(ofCloud, added, removed)
+  changeTags(documentIds, added, removed)
+  const failures = ofCloud.length > 0 ? await sendDocumentWishes() : new Map<string, unknown>()
+  const refused = documentIds.filter((id) => failures.has(id))
+  changeTags(refused, removed, added)
+  forgetFiltersOfTags(removed)
+  return new Map(refused.map((id) => [id, failures.get(id)]))
+}
+
+function changeTags(ids: readonly string[], added: readonly string[], removed: readonly string[]): void {
   const tagsOf = (id: string) =>
     sortTags(uniqueValues([...added, ...(findDocument(id)?.tags ?? [])]).filter((tag) => !removed.includes(tag)))
-  changeDocuments(Object.fromEntries(changed.map((id) => [id, { tags: tagsOf(id) }])))
-  forgetFiltersOfTags(removed)
-  return failures
+  if (ids.length > 0) changeDocuments(Object.fromEntries(ids.map((id) => [id, { tags: tagsOf(id) }])))
 }
 
 export async function fetchThumbnailsAction({ documentId }: { documentId: string }): Promise<readonly string[]> {

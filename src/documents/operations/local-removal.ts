@@ -1,7 +1,6 @@
 import { serialQueue } from '@/core/async/calls'
 import { dispatch } from '@/core/store/access'
 import { discardDocumentData } from '../opening/document-offload'
-import type { DocumentRecord } from '../store/document-records'
 import { findDocument, permanentlyDeleteDocuments, removeDocument } from '../store/documents-slice'
 
 export const clearDocumentData = (documentId: string): Promise<void> => dispatch(discardDocumentData(documentId))
@@ -28,10 +27,3 @@ export function purgeDocuments(documentIds: readonly string[]): void {
 
 /** Changes a document whose pages were deleted with its data: whoever opens it must fetch them again. */
 export const WITHOUT_PAGES = { hasRemoteResources: undefined, offloaded: undefined, dataOffloaded: undefined }
-
-export const withoutPages = ({
-  hasRemoteResources: _pages,
-  offloaded: _offloaded,
-  dataOffloaded: _data,
-  ...document
-}: DocumentRecord): DocumentRecord => document

@@ -1,16 +1,9 @@
 import { getIsCurrentUserAnonymous } from '@/account/profile'
 import { delayResolve } from '@/core/async/calls'
-import { hasStatus, NetworkRequestError, UnexpectedError } from '@/core/errors'
+import { hasStatus, NetworkRequestError } from '@/core/errors'
 import { dispatch, getState } from '@/core/store/access'
 import { getCurrentUser } from '@/core/user/current-user'
-import { getConsumedLink, removeConsumedLink } from '@/services/account'
-import {
-  deleteDocument,
-  deleteDocumentPermanently,
-  emptyDeletedDocuments,
-  fetchAllDeletedDocuments,
-  restoreDocument,
-} from '@/services/document-requests'
+import { fetchAllDeletedDocuments } from '@/services/document-requests'
 import { logCriticalError, messageCritical, messageError, messageInfo } from '@/ui/toasts/toasts-slice'
 import {
   type DocumentApiRecord,
@@ -21,23 +14,22 @@ import {
   isLocallyDeleted,
   isTrashable,
 } from '../store/document-records'
+import { wishForPlace } from '../store/document-wishes'
 import {
-  changeDocument,
   findDocument,
   getDeletedFetchStatus,
   getDocumentEntries,
   getStaleDeletedIds,
   markDocumentsDeleted,
   restoreDeletedDocuments,
-  revertDocument,
   setDeletedFetchStatus,
   setDeletedFromFetch,
   setStaleDeletedIds,
 } from '../store/documents-slice'
 import { removeDocumentTabs } from '../store/tabs'
 import { fetchDocumentsAction } from './document-fetching'
-import { purgeDocuments, removeDocumentAction, withoutPages } from './local-removal'
-import { forEachDocument } from './many-documents'
+import { purgeDocuments, removeDocumentAction } from './local-removal'
+import { sendDocumentWishes } from './wish-sender'
 
 const findDocuments = (ids: readonly string[]) => ids.flatMap((id) => findDocument(id) ?? [])
 const currentUserId = () => getCurrentUser(getState()).id
@@ -56,46 +48,31 @@ interface Deletion {
   readonly failures: readonly unknown[]
 }
 
-async function deleteOnServer(document: DocumentRecord, isRecoverable: boolean): Promise<void> {
-  const { id } = document
-  try {
-    await deleteDocument({ documentId: id })
-  } catch (failure) {
-    if (!hasStatus(failure, 404)) {
-      revertDocument(isRecoverable ? document : withoutPages(document))
-      const isOwner = document.ownerId === currentUserId()
-      throw new UnexpectedError(`Failed to delete document ${id}`)
-        .withCause(failure)
-        .withData({ isOwner, fileSource: document.fileSource, isRecoverable })
-    }
-  }
-  if (getIsCurrentUserAnonymous(getState()) && getConsumedLink(id)) removeConsumedLink(id)
-}
-
-/** The server may have a part of a document that was on its way there. Without an answer, it stays as it is here. */
-async function takeBackUpload({ id, isUploading }: DocumentRecord): Promise<void> {
-  changeDocument(id, { isUploading: undefined })
-  await deleteDocument({ documentId: id }).catch((failure) => {
-    if (hasStatus(failure, 404)) return
-    changeDocument(id, { isUploading })
-    throw failure
-  })
-}
-
 /** Own documents of the cloud go to the trash, all others are gone; each comes back if the server refuses. */
 export async function deleteDocumentsAction(documentIds: readonly string[]): Promise<Deletion> {
   const documents = findDocuments(documentIds)
   const trashed = documents.filter((document) => isTrashable(document, currentUserId()))
+  // The server may have a part of a document that was on its way there.
+  const isThere = (document: DocumentRecord) => isCloudDocument(document) || document.sentPageIds !== undefined
+  const ofCloud = documents.filter(isThere).map(({ id }) => id)
+  wishForPlace(ofCloud, 'trash')
   moveToTrash(trashed.map(({ id }) => id))
-  const isRecoverable = new Set(trashed)
-  const failures = await forEachDocument(documents, async (document) => {
-    if (document.sentPageIds && !getIsCurrentUserAnonymous(getState())) await takeBackUpload(document)
-    if (!isRecoverable.has(document)) removeDocumentAction(document.id)
-    if (isCloudDocument(document)) await deleteOnServer(document, isRecoverable.has(document))
+  for (const document of documents) {
+    if (trashed.includes(document)) continue
+    removeDocumentAction(document.id)
     // Each takes a moment, and the page must go on between them.
-    else await delayResolve(undefined, 0)
-  })
-  return { trashed: trashed.filter((document) => !failures.has(document)), failures: [...failures.values()] }
+    await delayResolve(undefined, 0)
+  }
+  const failures = ofCloud.length > 0 ? await sendDocumentWishes() : new Map<string, unknown>()
+  const refused = ofCloud.filter((id) => failures.has(id))
+  if (refused.length > 0) {
+    restoreDeletedDocuments(refused.filter((id) => findDocument(id)))
+    void fetchDocumentsAction({ force: true })
+  }
+  return {
+    trashed: trashed.filter(({ id }) => !failures.has(id)),
+    failures: refused.map((id) => failures.get(id)),
+  }
 }
 
 // ---- the trash ----
@@ -153,40 +130,36 @@ const tellGone = () => messageInfo('That document was permanently deleted and ca
 export async function restoreDocumentsAction(documentIds: readonly string[]): Promise<void> {
   const known = findDocuments(documentIds)
   if (known.length === 0) tellGone()
-  const documents = known.filter(isDocumentDeleted)
-  restoreDeletedDocuments(documents.map(({ id }) => id))
-  const failures = await forEachDocument(documents, ({ id }) => restoreDocument({ documentId: id }))
-  for (const [document, failure] of failures) {
-    dispatch(removeDocumentTabs(document.id))
+  const ids = known.filter(isDocumentDeleted).map(({ id }) => id)
+  wishForPlace(ids, 'list')
+  restoreDeletedDocuments(ids)
+  const failures = await sendDocumentWishes()
+  for (const id of ids) {
+    const failure = failures.get(id)
+    if (!failure) continue
+    dispatch(removeDocumentTabs(id))
     if (hasStatus(failure, 404)) {
-      purgeDocuments([document.id])
+      purgeDocuments([id])
       tellGone()
     } else {
-      revertDocument(document)
+      markDocumentsDeleted([id], Date.now())
       messageCritical('restoring document', failure)
     }
   }
 }
 
+/** Only these: another device may have put further ones into the trash, or taken one of them out, since they were shown. */
 export async function deleteDocumentsPermanentlyAction(documentIds: readonly string[]): Promise<void> {
-  const documents = findDocuments(documentIds)
-  purgeDocuments(documents.map(({ id }) => id))
-  const failures = await forEachDocument(documents, ({ id }) => deleteDocumentPermanently({ documentId: id }))
-  for (const [document, failure] of failures) {
-    if (hasStatus(failure, 404)) continue
-    revertDocument(withoutPages(document))
-    messageCritical('deleting document permanently', failure)
+  const ids = findDocuments(documentIds).map(({ id }) => id)
+  wishForPlace(ids, 'gone')
+  purgeDocuments(ids)
+  const failures = await sendDocumentWishes()
+  const refused = ids.filter((id) => failures.has(id))
+  if (refused.length > 0) {
+    messageCritical('deleting documents permanently', failures.get(refused[0] ?? ''))
+    setStaleDeletedIds(getStaleDeletedIds(getState()).filter((id) => !refused.includes(id)))
+    void fetchDeletedDocumentsAction({ force: true })
   }
-}
-
-export async function emptyTrashAction(): Promise<void> {
-  const ids = Object.values(getDocumentEntries(getState()))
-    .filter(isDocumentDeleted)
-    .map(({ id }) => id)
-  try {
-    await emptyDeletedDocuments()
-    purgeDocuments(ids)
-  } catch (failure) {
-    messageCritical('emptying deleted documents', failure)
-  }
+  // Those that another device has restored are still there.
+  void fetchDocumentsAction({ force: true })
 }

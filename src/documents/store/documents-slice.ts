@@ -97,7 +97,8 @@ export const countListedDocuments = memoizeLast((entries: Entries) => {
 })
 
 const deletedAmong = memoizeLast((entries: Entries) => Object.values(entries).filter(isDocumentDeleted))
-const getDeletedDocuments = (state: RootState): readonly DocumentRecord[] => deletedAmong(getDocumentEntries(state))
+export const getDeletedDocuments = (state: RootState): readonly DocumentRecord[] =>
+  deletedAmong(getDocumentEntries(state))
 export const getDeletedDocumentCount = (state: RootState): number => getDeletedDocuments(state).length
 
 /** The ids of those who have the document. */
@@ -372,13 +373,6 @@ export const setDeletedFromFetch = defineSliceAction('setDeletedList', (state, f
   }
   return { ...state, entries }
 })
-
-/** Puts a document back as it was, after the server refused what was done to it. */
-export const revertDocument = defineSliceAction('revertDocument', (state, document: DocumentRecord) => ({
-  ...state,
-  entries: { ...state.entries, [document.id]: document },
-  staleDeletedIds: state.staleDeletedIds.filter((id) => id !== document.id),
-}))
 
 documentsSlice.handleExternalAction(
   clearUserData,

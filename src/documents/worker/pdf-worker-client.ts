@@ -43,7 +43,7 @@ function handleCall<Rest extends unknown[], R>(method: OnDocument<Rest, R>) {
 type UseOfPage<R> = (file: EngineDocumentRef, pageIndex: number, page?: PageRecord) => Promise<R>
 
 /** Without a handle there is no record of the page. */
-export function withPage<R>(document: AnyDocument, pageIndex: number, use: UseOfPage<R>): Promise<R> {
+function withPage<R>(document: AnyDocument, pageIndex: number, use: UseOfPage<R>): Promise<R> {
   if (!isHandle(document)) return use(document, pageIndex)
   return document.withResource(pageIndex, (file, fileIndex, _index, page) => use(file, fileIndex, page))
 }

@@ -1,0 +1,74 @@
+import { getIsCurrentUserAnonymous } from '@/account/profile'
+import { hasStatus, isPassingFailure } from '@/core/errors'
+import { whileNoOtherTab } from '@/core/messaging/one-tab'
+import { getState } from '@/core/store/access'
+import { getConsumedLink, removeConsumedLink } from '@/services/account'
+import { deleteDocument, emptyDeletedDocuments, restoreDocument, setDocumentTags } from '@/services/document-requests'
+import { forgetMessage, messageInfo } from '@/ui/toasts/toasts-slice'
+import { type DocumentWish, forgetWishes, getDocumentWishes } from '../store/document-wishes'
+import { forEachDocument } from './many-documents'
+
+type Wishes = readonly (readonly [id: string, wish: DocumentWish])[]
+
+async function carryOut(documentId: string, { place, added = [], removed = [] }: DocumentWish): Promise<void> {
+  const hasTags = added.length + removed.length > 0
+  if (hasTags && place !== 'trash') await setDocumentTags({ documentId }, { AddTags: added, RemoveTags: removed })
+  if (place === 'list') await restoreDocument({ documentId })
+  if (place !== 'trash') return
+  await deleteDocument({ documentId }).catch((failure) => {
+    if (!hasStatus(failure, 404)) throw failure
+  })
+  if (getIsCurrentUserAnonymous(getState()) && getConsumedLink(documentId)) removeConsumedLink(documentId)
+}
+
+/** So many at once: the rest follows in the next round, and shows how far this is. */
+const A_ROUND = 50
+/** Fewer are done before anybody could read of them. */
+const TOLD_FROM = 100
+const ABOUT = { messageId: 'documents on their way', timeout: 'none' } as const
+
+function tellProgress(left: number, all: number): void {
+  if (all < TOLD_FROM) return
+  if (left === 0) forgetMessage(ABOUT.messageId)
+  else messageInfo(`${left} documents are still being changed…`, ABOUT)
+}
+
+async function sendRound(wishes: Wishes): Promise<ReadonlyMap<string, unknown>> {
+  const isGone = ([, { place }]: Wishes[number]) => place === 'gone'
+  const gone = wishes.filter(isGone).map(([id]) => id)
+  const failures = new Map<string, unknown>()
+  const note = (ids: readonly string[]) => (failure: unknown) => {
+    for (const id of ids) failures.set(id, failure)
+  }
+  if (gone.length > 0) await emptyDeletedDocuments({ documentIds: gone }).catch(note(gone))
+  const others = wishes.filter((wish) => !isGone(wish))
+  for (const [[id], failure] of await forEachDocument(others, ([id, wish]) => carryOut(id, wish)))
+    failures.set(id, failure)
+  return failures
+}
+
+/**
+ * Carries out all that is wished for documents, whoever asks; gives what the server refuses. Without a connection the rest
+ * waits for the next one.
+ */
+export const sendDocumentWishes = (): Promise<ReadonlyMap<string, unknown>> =>
+  whileNoOtherTab('wishes for documents', async () => {
+    const refused = new Map<string, unknown>()
+    const waiting = () => Object.entries(getDocumentWishes(getState()))
+    let all = 0
+    try {
+      for (let left = waiting(); left.length > 0; left = waiting()) {
+        all = Math.max(all, left.length)
+        tellProgress(left.length, all)
+        const round = left.slice(0, A_ROUND)
+        const failures = await sendRound(round)
+        const isPassing = (id: string) => failures.has(id) && isPassingFailure(failures.get(id))
+        for (const [id, failure] of failures) if (!isPassing(id)) refused.set(id, failure)
+        forgetWishes(Object.fromEntries(round.filter(([id]) => !isPassing(id))))
+        if (round.some(([id]) => isPassing(id))) break
+      }
+    } finally {
+      tellProgress(0, all)
+    }
+    return refused
+  })
