@@ -9,7 +9,7 @@ import { appPlatform } from '@/core/platform/platform'
 import { getPersistor } from '@/core/store/access'
 import { followBreakpoint } from '@/core/store/ui-state'
 import { wordsOf } from '@/core/values/text'
-import { bringBackLostDocuments } from '@/documents/operations/lost-documents'
+import { bringBackLostDocuments, keepFilesOfOpenDocuments } from '@/documents/operations/lost-documents'
 import { installConsoleTaps } from '@/help/developer-settings/console-taps'
 import { installResetHooks } from '@/help/developer-settings/reset-app'
 import { App } from './app'
@@ -64,6 +64,7 @@ export async function start(root: HTMLElement, screens: readonly ScreenRow[]): P
     .then(({ pdfSdkClient }) => pdfSdkClient.load())
     .catch((failure) => console.warn('Starting the PDF worker failed', failure))
   await getPersistor()?.start()
+  keepFilesOfOpenDocuments()
   await bringBackLostDocuments().catch((failure) => console.warn('Looking for lost documents failed', failure))
   await openAuthGate()
   await greeted

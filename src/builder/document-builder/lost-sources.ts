@@ -1,4 +1,5 @@
 import { useEffect } from 'react'
+import { isUnsaved } from '@/core/storage/unsaved-work'
 import { getState } from '@/core/store/access'
 import { groupedBy } from '@/core/values/lists'
 import { hasStoredDocument } from '@/documents/storage/browser-storage'
@@ -16,6 +17,8 @@ async function dropLostPages(documentId: string): Promise<void> {
   let lostSources = 0
   for (const [source, pages] of bySource) {
     if (!source || getPendingDocumentFile(source) || (await hasStoredDocument(source))) continue
+    // On a full disk, it may be in another window's memory.
+    if (await isUnsaved(source)) continue
     for (const { id } of pages) lost.add(id)
     if (pages.some((page) => shown.includes(page))) lostSources++
   }

@@ -1,3 +1,4 @@
+import { serialQueue } from '../async/calls'
 import { appPlatform } from '../platform/platform'
 import { blobToDataUrl } from './blobs'
 import { downloadBlob, packFiles } from './downloads'
@@ -5,7 +6,7 @@ import { downloadBlob, packFiles } from './downloads'
 interface ShellPlugins {
   readonly Filesystem: {
     /** Fails where there is no such file. */
-    readFile(file: { readonly path: string; readonly directory: 'DOCUMENTS' }): Promise<unknown>
+    stat(file: { readonly path: string; readonly directory: 'DOCUMENTS' }): Promise<unknown>
     writeFile(file: {
       readonly path: string
       /** Base64 */
@@ -38,7 +39,7 @@ async function freeName(name: string): Promise<string> {
   for (let count = 1; ; count++) {
     const path = count === 1 ? name : `${start} (${count})${extension ?? ''}`
     const isTaken = await shellPlugins()
-      .Filesystem.readFile({ path, directory: 'DOCUMENTS' })
+      .Filesystem.stat({ path, directory: 'DOCUMENTS' })
       .then(
         () => true,
         () => false,
@@ -47,9 +48,12 @@ async function freeName(name: string): Promise<string> {
   }
 }
 
+/** One after the other: two of one name would find the same one free. */
+const writeDocument = serialQueue()(async (file: File) => writeToShell(file, 'DOCUMENTS', await freeName(file.name)))
+
 /** Ends when the phone has the file; a browser tells by itself how far its download is. */
 export async function saveFile(file: File): Promise<void> {
-  if (appPlatform() === 'phone') await writeToShell(file, 'DOCUMENTS', await freeName(file.name))
+  if (appPlatform() === 'phone') await writeDocument(file)
   else downloadBlob(file, file.name)
 }
 

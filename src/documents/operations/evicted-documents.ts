@@ -14,7 +14,7 @@ export async function cleanUpEvictedDocumentsAction(): Promise<void> {
   let removed = 0
   for (const { id } of local) {
     // Its file waits for room on the disk.
-    if (isUnsaved(id)) continue
+    if (await isUnsaved(id)) continue
     // A read that fails says nothing about the file.
     const isThere = await hasStoredDocument(id).catch(() => true)
     if (isThere || (await hasMarkupsHere(id))) continue

@@ -4,8 +4,9 @@ import { getDocumentAnnotations } from '../annotations/collection'
 import { documentDataStore } from '../opening/document-offload'
 import { documentStore } from '../storage/browser-storage'
 import type { DocumentRecord } from '../store/document-records'
-import { addDocuments, getDocumentEntries } from '../store/documents-slice'
+import { addDocuments, findDocument, getDocumentEntries } from '../store/documents-slice'
 import { getDocumentPages, getPagedDocumentIds } from '../store/pages-slice'
+import { getTabs } from '../store/tabs'
 import { isWaitingForOwner } from '../store/waiting-documents'
 
 async function makeAnew(id: string): Promise<DocumentRecord | undefined> {
@@ -31,4 +32,17 @@ export async function bringBackLostDocuments(): Promise<void> {
   const found = await Promise.all(lost.map(makeAnew))
   const documents = found.filter((document) => document !== undefined)
   if (documents.length > 0) addDocuments(documents)
+}
+
+/** Whoever clears the browser's data keeps what is open, its file included. */
+export function keepFilesOfOpenDocuments(): void {
+  documentStore.onDropped(async () => {
+    const [{ getDocumentHandle }, { tryToStore }] = await Promise.all([
+      import('../opening/document-handle'),
+      import('../worker/pdf-worker-client'),
+    ])
+    for (const { documentId = '' } of getTabs(getState())) {
+      if (findDocument(documentId)?.isCloud === false) await tryToStore(getDocumentHandle({ documentId }), documentId)
+    }
+  })
 }

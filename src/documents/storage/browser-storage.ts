@@ -28,8 +28,9 @@ const pendingWrites = new Map<string, Promise<unknown>>()
 /** One browser can't read back stored blobs, so there they are kept as bytes. */
 async function toStoredData(type: string, data: FileData): Promise<FileData> {
   if (isAppleSafari()) return data instanceof Blob ? data.arrayBuffer() : data
-  // A picked file would be stored with its name and date.
-  return new Blob([data], { type })
+  // Private windows store no more of a picked file than where it lies: moved or changed, it would be gone.
+  const copy = data instanceof File ? await new Response(data.stream()).blob() : data
+  return new Blob([copy], { type })
 }
 
 export function putDocumentFile(

@@ -1,4 +1,6 @@
 import { loadPart } from '@/core/async/load-part'
+import { pushLocation } from '@/core/navigation/browser-history'
+import { documentRoute } from '@/core/navigation/routes'
 import type { DocumentRecord } from '@/documents/store/document-records'
 import { type LoadedFile, loadFileThroughLoader } from './file-loader'
 
@@ -8,12 +10,15 @@ export interface OpenFileRequest extends LoadedFile {
   readonly shareDocument?: boolean
 }
 
-/** Makes a document of this device from a file that another page has given or named. */
+/** The document of a file that another page has given or named: with its markups, if it was opened before. */
 export async function openFileFromUrl(
   { file, shareDocument, ...source }: OpenFileRequest,
   { withoutNavigation = false } = {},
 ): Promise<DocumentRecord> {
-  const { createLocalDocument } = await loadPart(() => import('@/sync/local-documents'))
-  const fields = { file: file ?? (await loadFileThroughLoader(source)), title: source.fileName || 'New document' }
-  return createLocalDocument(fields, { withoutAutoUpload: true, shareDocument, withoutNavigation })
+  const { openLocalFile } = await loadPart(() => import('@/sync/local-documents'))
+  const given = file ?? (await loadFileThroughLoader(source))
+  const named = new File([given], source.fileName || given.name || 'New document', { type: given.type })
+  const document = await openLocalFile(named, { withoutAutoUpload: true, shareDocument })
+  if (!withoutNavigation) pushLocation(documentRoute({ documentId: document.id }))
+  return document
 }
