@@ -37,12 +37,13 @@ export async function bringBackLostDocuments(): Promise<void> {
 /** Whoever clears the browser's data keeps what is open, its file included. */
 export function keepFilesOfOpenDocuments(): void {
   documentStore.onDropped(async () => {
-    const [{ getDocumentHandle }, { tryToStore }] = await Promise.all([
+    const [{ getDocumentHandle }, { saveDocumentToStore }] = await Promise.all([
       import('../opening/document-handle'),
       import('../worker/pdf-worker-client'),
     ])
     for (const { documentId = '' } of getTabs(getState())) {
-      if (findDocument(documentId)?.isCloud === false) await tryToStore(getDocumentHandle({ documentId }), documentId)
+      if (findDocument(documentId)?.isCloud === false)
+        await getDocumentHandle({ documentId }).withResourceKey(documentId, saveDocumentToStore)
     }
   })
 }
