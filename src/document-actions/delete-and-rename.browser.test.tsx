@@ -43,7 +43,7 @@ test('own documents go at once and can be taken back; what the server refuses to
   const requests: string[] = []
   answerRequests((request) => {
     requests.push(request)
-    return /DELETE documents\/[ab]$/.test(request) ? refusal(500) : null
+    return /DELETE documents\/[ab]$/.test(request) ? refusal(403) : null
   })
   const documents = [own('a'), own('b'), own('c')]
   addDocuments(documents)
