@@ -8,6 +8,7 @@ import { setDocumentFilters, setDocumentSortBy } from '@/documents/store/documen
 import { DOCUMENT_SORT_OPTIONS } from '@/documents/store/document-sorting'
 import {
   addDocuments,
+  changeDocument,
   documentsSlice,
   removeDocument,
   setDocumentsFetchStatus,
@@ -98,6 +99,6 @@ test('names have the room that no tag needs', async () => {
   await page.viewport(1024, 800)
   const room = () => page.getByTitle('Plan 2').element().parentElement?.clientWidth ?? 0
   const widest = room()
-  addDocuments([{ id: '3', title: 'Minutes', isCloud: true, tags: ['Harbour House', 'Fire protection'] }])
+  changeDocument('3', { tags: ['Harbour House', 'Fire protection'] })
   await expect.poll(room).toBeLessThan(widest)
 })

@@ -1,4 +1,4 @@
-import { useEffect } from 'react'
+import { useEffect, useRef } from 'react'
 import { parseAnnotation } from '@/annotations/parse-record'
 import { flattenIfReference } from '@/annotations/records'
 import { createDeferred, memoizeLast } from '@/core/async/calls'
@@ -40,7 +40,8 @@ const lockName = (key: string): string => `unfinished work ${key}`
 
 type ReadWork = () => UnfinishedWork | null
 
-function keepWork(read: ReadWork): () => void {
+/** `last` gives the work as it was last there: its document may go before the next key is saved. */
+function keepWork(read: ReadWork, last: ReadWork): () => void {
   const key = newId()
   const userId = getCurrentUserId(getState())
   const end = createDeferred<void>()
@@ -49,7 +50,7 @@ function keepWork(read: ReadWork): () => void {
   let latest = read()
   let saved: string | undefined
   const save = async () => {
-    latest = read() ?? latest
+    latest = read() ?? last() ?? latest
     const val = JSON.stringify(latest)
     if (val === saved) return
     saved = val
@@ -88,8 +89,22 @@ function keepWork(read: ReadWork): () => void {
  */
 export function useUnfinishedWork(read: ReadWork): void {
   const latest = useLatestRef(read)
-  const hasBegun = read() !== null
-  useEffect(() => (hasBegun ? keepWork(() => latest.current()) : undefined), [hasBegun, latest])
+  const work = read()
+  const last = useRef(work)
+  useEffect(() => {
+    if (work) last.current = work
+  })
+  const hasBegun = work !== null
+  useEffect(
+    () =>
+      hasBegun
+        ? keepWork(
+            () => latest.current(),
+            () => last.current,
+          )
+        : undefined,
+    [hasBegun, latest],
+  )
 }
 
 // ---- the next time ----

@@ -38,7 +38,7 @@ export function standInPhone(files = new Map<string, string>()) {
   }
   const keyOf = ({ directory, path }: Place) => `${directory}/${path}`
   const Filesystem = {
-    readFile: vi.fn(async (place: Place) => {
+    stat: vi.fn(async (place: Place) => {
       const data = files.get(keyOf(place))
       if (data === undefined) throw new Error('File does not exist.')
       return { data }

@@ -4,7 +4,7 @@ import { selectCurrentTool, setCurrentTool } from '@/canvas/toolbox/current-tool
 import { onSamplePage, SampleToolPage } from '@/canvas/tools/sample-tool-page'
 import { dispatch, getState } from '@/core/store/access'
 import { getCurrentUserId } from '@/core/user/current-user'
-import { addDocument } from '@/documents/store/documents-slice'
+import { addDocument, changeDocument } from '@/documents/store/documents-slice'
 import { setHiddenUsers, setHideAnnotations } from '@/documents/store/viewer-state'
 import { find, mount } from '@/ui/kit/mount'
 import { realInput } from '@/ui/kit/real-input'
@@ -25,7 +25,8 @@ function Keys() {
 }
 
 beforeEach(() => {
-  addDocument({ id: 'plan', title: 'Plan', role: 'owner' })
+  addDocument({ id: 'plan', title: 'Plan' })
+  changeDocument('plan', { role: 'owner' })
   dispatch(setCurrentTool('ink'))
   mount(<Keys />)
 })
@@ -48,7 +49,7 @@ test('a tap on Space changes between the hand and the tool before; held, it lend
 test('Space brings no pen back to who may only read by now', async () => {
   space('keydown', 0)
   space('keyup', 100)
-  addDocument({ id: 'plan', title: 'Plan', role: 'reader' })
+  changeDocument('plan', { role: 'reader' })
   space('keydown', 1000)
   space('keyup', 1100)
   await vi.waitFor(() => expect(tool()).toBe('select'))

@@ -5,7 +5,7 @@ import { getState } from '@/core/store/access'
 import { samplePdf } from '@/engine/sample-pdf'
 import { documentStore, putDocumentFile } from '../storage/browser-storage'
 import { selectDocumentBookmarks } from '../store/bookmarks'
-import { addDocument, getDocumentById } from '../store/documents-slice'
+import { addDocument, changeDocument, getDocumentById } from '../store/documents-slice'
 import { getLayersOfDocument } from '../store/layers'
 import { getDocumentPageIds, getDocumentPages, setDocumentPages } from '../store/pages-slice'
 import { pdfDataCache } from '../worker/open-documents'
@@ -115,7 +115,7 @@ describe('an open document', () => {
     const page = handle.getPage(0)
     await handle.initPromise
     expect(handle.ready).toBe(false)
-    addDocument({ id: documentId, isCloud: true, apv: 3 })
+    changeDocument(documentId, { apv: 3 })
     setDocumentPages(documentId, [{ id: 'first', index: 0, dimensions }])
     handle.init().catch(() => undefined)
     expect(await page).toMatchObject({ id: 'first' })

@@ -198,7 +198,7 @@ describe('a region of a page', () => {
     const [page] = pages
     if (!page) return
     await copyPageAnnotationsToClipboard(page, await add(page, square(20)))
-    const damaged = { ...getDocumentHandle(key), withResource: () => Promise.reject(new Error('damaged')) }
+    const damaged = { ...getDocumentHandle(key), withResourceKey: () => Promise.reject(new Error('damaged')) }
     await copySnapshot({ ...regionOf(page), document: damaged })
     expect(getMessagesList(getState())).toHaveLength(1)
     await dispatch(pasteAnnotationsAction(page, { x: 100, y: 150 }))
