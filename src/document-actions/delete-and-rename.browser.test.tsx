@@ -90,9 +90,9 @@ test('a name that could not be sent stays in its field, and is joined with what 
   vi.spyOn(console, 'warn').mockReturnValue()
   let isOffline = true
   const titles: unknown[] = []
-  answerRequests((_request, body) => {
+  answerRequests((request, body) => {
     if (isOffline) throw new TypeError('Failed to fetch')
-    titles.push(body)
+    if (request.startsWith('PATCH')) titles.push(body)
   })
   addDocuments([own('f')])
   askToRename(own('f'))

@@ -37,12 +37,14 @@ export function standInPhone(files = new Map<string, string>()) {
     listeners[event] = listener
   }
   const keyOf = ({ directory, path }: Place) => `${directory}/${path}`
+  const readFile = vi.fn(async (place: Place) => {
+    const data = files.get(keyOf(place))
+    if (data === undefined) throw new Error('File does not exist.')
+    return { data }
+  })
   const Filesystem = {
-    stat: vi.fn(async (place: Place) => {
-      const data = files.get(keyOf(place))
-      if (data === undefined) throw new Error('File does not exist.')
-      return { data }
-    }),
+    readFile,
+    stat: async (place: Place) => ({ size: (await readFile(place)).data.length }),
     writeFile: vi.fn(async ({ data, ...place }: Place & { readonly data: string }) => {
       files.set(keyOf(place), data)
       return { uri: `file:///${keyOf(place)}` }
