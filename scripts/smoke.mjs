@@ -62,6 +62,8 @@ try {
   await stroke.waitFor()
   await account.click()
   await page.getByRole('button', { name: 'Log out' }).click()
+  // The document is only on this device, and waits there for its owner.
+  await page.getByRole('button', { name: 'Sign out' }).click()
   await account.click()
   await page.getByRole('button', { name: 'Log in' }).waitFor()
 
