@@ -158,10 +158,11 @@ function useMinOpacity(group: EditGroup): number {
     const other = group === 'fill' ? 'outline' : 'fill'
     const { color, opacity } = COLORED_PARTS[other]
     const shownColor = source.has(other) && source.read(state, other, color)
+    const shownOpacity = source.read(state, other, opacity)
     const isSeen =
       typeof shownColor === 'string' &&
       isVisibleColor(shownColor) &&
-      Number(source.read(state, other, opacity) || 0) > 0
+      (isMixed(shownOpacity) || Number(shownOpacity || 0) > 0)
     return isSeen && type !== 'callout' ? 0 : MIN_PERCENT
   })
 }
