@@ -6,7 +6,7 @@ import { clearUserData, store } from '@/core/store/store'
 import { likeStart, recordParser, soundRecords } from '@/core/store/stored-values'
 import { type Check, isFlag, isListOf, isNumber, isText } from '@/core/values/checks'
 import { uniqueValues } from '@/core/values/lists'
-import { ownValue, pick } from '@/core/values/records'
+import { ownValue, pick, recordsById } from '@/core/values/records'
 
 /** Markups that the user saved under a name, to place them again */
 export interface LibraryMarkup {
@@ -97,7 +97,6 @@ const without = <T>(record: Readonly<Record<string, T>>, ids: readonly string[])
   return Object.fromEntries(Object.entries(record).filter(([id]) => !gone.has(id)))
 }
 const marked = (ids: readonly string[]) => Object.fromEntries(ids.map((id) => [id, true as const]))
-const byId = (markups: readonly LibraryMarkup[]) => Object.fromEntries(markups.map((markup) => [markup.id, markup]))
 
 const joined = (before: Unsent | undefined, changed: readonly string[] | undefined, isKnown: boolean): Unsent =>
   changed && isKnown && before !== true ? uniqueValues([...(before ?? []), ...changed]) : true
@@ -110,7 +109,7 @@ export const putMarkups = slice.defineSliceAction(
     const unsent = ids.map((id) => [id, joined(state.unsent[id], changed, Boolean(state.collection[id]))])
     return {
       ...state,
-      collection: { ...state.collection, ...byId(markups) },
+      collection: { ...state.collection, ...recordsById(markups) },
       unsent: { ...state.unsent, ...Object.fromEntries(unsent) },
       deletedUnsent: without(state.deletedUnsent, ids),
     }
@@ -140,7 +139,7 @@ export const setFetch = slice.defineSliceAction('setFetchUser', (state, fetch: L
 })
 /** The server's word holds for all that isn't on its way there. */
 export const setFromFetch = slice.defineSliceAction('setFromFetch', (state, markups: readonly LibraryMarkup[]) => {
-  const listed = byId(markups)
+  const listed = recordsById(markups)
   const own = getUnsent(state).flatMap((markup) => {
     const changed = state.unsent[markup.id]
     if (changed === true || !changed) return [markup]
@@ -148,7 +147,7 @@ export const setFromFetch = slice.defineSliceAction('setFromFetch', (state, mark
     // What another device has deleted has gone.
     return theirs ? [{ ...theirs, ...pick(markup, [...changed, 'revision', 'lastModifiedAt']) }] : []
   })
-  return { ...state, collection: { ...without(listed, Object.keys(state.deletedUnsent)), ...byId(own) } }
+  return { ...state, collection: { ...without(listed, Object.keys(state.deletedUnsent)), ...recordsById(own) } }
 })
 export const setRecent = slice.defineSliceAction('setRecent', (state, recent: readonly string[]) => ({
   ...state,
