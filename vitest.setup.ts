@@ -40,12 +40,29 @@ function forgetEarlierMocks(): void {
   }
 }
 
+/** Test files share a browser, and each begins on a new device: otherwise it finds the documents of earlier ones. */
+async function beginOnNewDevice(): Promise<void> {
+  localStorage.clear()
+  sessionStorage.clear()
+  const databases = await indexedDB.databases()
+  await Promise.all(databases.map(({ name = '' }) => deleteDatabase(name)))
+}
+
+const deleteDatabase = (name: string) =>
+  new Promise<void>((resolve, reject) => {
+    const request = indexedDB.deleteDatabase(name)
+    request.onsuccess = () => resolve()
+    request.onerror = () => reject(request.error)
+  })
+
 // Test files that run in Node share a process, for starting one takes longer than most tests. They share no module, and
 // nothing that one of them put in place.
 vi.resetModules()
 vi.useRealTimers()
 vi.unstubAllGlobals()
-if (!globalThis.document) {
+if (globalThis.document) {
+  await beginOnNewDevice()
+} else {
   endEarlierTimers()
   forgetEarlierMocks()
 }

@@ -62,12 +62,9 @@ test('nothing of an account is left, and what is only on this device waits for i
   expect(state).not.toContain('theirs')
   expect(JSON.stringify([await readSavedState(), { ...localStorage }])).not.toContain('theirs')
   expect(await annotationResourceStore.getAllKeys()).toEqual(['copied-markup', 'mine-markup'])
-  // Other tests may have begun something in the same browser.
-  const unfinished = await unfinishedWork.getAllKeys()
-  expect([unfinished.includes('mine'), unfinished.includes('theirs')]).toEqual([true, false])
+  expect(await unfinishedWork.getAllKeys()).toEqual(['mine'])
   for (const part of ['mine title', 'mine-page', 'mine-layer', 'mine-markup']) expect(state).toContain(part)
-  // Other windows, such as those of other tests, may add tabs of theirs.
-  expect(getTabs(getState())).not.toContainEqual(expect.objectContaining({ documentId: 'mine' }))
+  expect(getTabs(getState())).toEqual([])
   const listed = () => Object.keys(getDocumentEntries(getState()))
   expect(listed()).toEqual([])
   takeBackDocuments('ben')
