@@ -6,6 +6,8 @@ test.each([
   ['I wrote nothing', 'Door 80', 'Door 80', 'Door 90', 'Door 90', []],
   ['each changed other words', 'Door 80 left', 'Door 90 left', 'Door 80 right', 'Door 90 right', []],
   ['both added at the end', 'Ask Ann', 'Ask Ann today', 'Ask Ann about it', 'Ask Ann about it today', []],
+  ['I take back my last word, they went on', 'Ask Ann today', 'Ask Ann', 'Ask Ann today or Ben', 'Ask Ann or Ben', []],
+  ['I change the last word, they went on', 'Ask Ann', 'Ask Ben', 'Ask Ann today', 'Ask Ben today', []],
   ['both began', '', 'Mine', 'Theirs', 'Theirs Mine', []],
   ['both changed the same word', 'Door 80', 'Door 90', 'Door 100', 'Door 90', ['100']],
   ['mine deletes what they changed', 'One two three', 'One three', 'One 2 three', 'One three', ['2']],

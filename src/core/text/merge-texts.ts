@@ -1,4 +1,4 @@
-import { diff3Merge } from 'node-diff3'
+import { diff3Merge, diffIndices } from 'node-diff3'
 
 interface MergedText {
   readonly text: string
@@ -23,6 +23,27 @@ const goesOnFrom = (other: readonly string[], ours: readonly string[]): boolean 
   [other.slice(0, ours.length), other.slice(-ours.length)].some((part) => part.join('') === ours.join(''))
 
 /**
+ * Both changes of the same stretch, where neither has touched a word that the other has changed: one lies beside the other, or
+ * both have added something at the same place.
+ */
+function joinBeside(base: readonly string[], ours: readonly string[], other: readonly string[]): string | undefined {
+  const changes = [...diffIndices(base, other), ...diffIndices(base, ours)]
+    .map(({ buffer1: [start, length], buffer2Content }) => ({ start, end: start + length, words: buffer2Content }))
+    .sort((a, b) => a.start - b.start || a.end - b.end)
+  let [text, at, added] = ['', 0, -1]
+  for (const { start, end, words } of changes) {
+    if (start < at) return undefined
+    const written = words.join('')
+    text += base.slice(at, start).join('')
+    if (start === added && end === start && !/\s$/.test(text) && !/^\s/.test(written)) text += ' '
+    text += written
+    at = end
+    added = start === end ? start : -1
+  }
+  return text + base.slice(at).join('')
+}
+
+/**
  * A text that two have changed: what I made of `base`, with what has come since. Where both changed the same words, mine
  * stand.
  */
@@ -33,12 +54,13 @@ export function mergeTexts(base: string, mine: string, theirs: string): MergedTe
   const text = diff3Merge(wordsOf(mine), wordsOf(base), wordsOf(theirs))
     .map(({ ok, conflict }) => {
       if (!conflict) return ok.join('')
-      const [ours = '', other = '', before = ''] = [conflict.a, conflict.b, conflict.o].map((words) => words.join(''))
-      if (goesOnFrom(conflict.b, conflict.a)) return other
-      // Both have added something at the same place: there is room for both.
-      if (before.trim() === '') return `${other}${/\s$/.test(other) || /^\s/.test(ours) ? '' : ' '}${ours}`
-      if (other.trim()) lost.push(other.trim())
-      return ours
+      const { a: ours, b: other, o: before } = conflict
+      if (goesOnFrom(other, ours)) return other.join('')
+      const joined = joinBeside(before, ours, other)
+      if (joined !== undefined) return joined
+      const gone = other.join('').trim()
+      if (gone) lost.push(gone)
+      return ours.join('')
     })
     .join('')
   return { text, lost }
