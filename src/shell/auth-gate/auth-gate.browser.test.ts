@@ -13,8 +13,11 @@ vi.hoisted(() =>
     },
   }),
 )
+// It would lead the test away from its page.
+vi.mock('./sign-in-again', () => ({ signInAgain: async () => undefined }))
 const { answerRequests } = await import('@/services/fake-server')
 const { removeSession, writeSession } = await import('@/services/session/stored-session')
+const { sessionLost } = await import('@/services/session/web-session')
 const { noteLeftSession, openAuthGate } = await import('./auth-gate')
 
 const signIn = (sub: string, access_token = 'token') =>
@@ -58,4 +61,13 @@ test.each([
   await openAuthGate()
   const state = getState()
   expect([getCurrentUser(state).id, isSignedIn(state), Object.keys(getDocumentEntries(state)).sort()]).toEqual(expected)
+})
+
+test('a session that the browser lost in a crash is asked for once', async () => {
+  const lost = vi.fn()
+  const stop = sessionLost.add(lost)
+  await openAuthGate()
+  await openAuthGate()
+  stop()
+  expect(lost).toHaveBeenCalledOnce()
 })

@@ -22,7 +22,14 @@ import { deepEqual } from '@/core/values/deep-equal'
 import { setAuthHooks } from '@/services/http-client'
 import { readAnonymousCredentials } from '@/services/session/anonymous-account'
 import { hostHooks, hostSession, hostSessionChanged, openHostSession } from '@/services/session/host-session'
-import { canSignIn, profileToUser, readSession, type SessionProfile } from '@/services/session/stored-session'
+import {
+  canSignIn,
+  profileToUser,
+  readSession,
+  type SessionProfile,
+  withUserFields,
+  writeSession,
+} from '@/services/session/stored-session'
 import {
   getAccessToken,
   hasSignedOut,
@@ -77,6 +84,17 @@ function isAccountLeft(): boolean {
   const known = getCurrentUserRecord(getState())
   const session = readSession()
   return known !== null && (session ? !isAnonymousUser(known) && known.id !== session.profile.sub : hasSignedOut())
+}
+
+/**
+ * Whoever signed in shortly before the browser crashed has no session any more, for the same reason. The sign-in page still
+ * knows them and leads back at once. They are asked once: who doesn't want to sign in can go on here.
+ */
+function findLostSession(): void {
+  const known = getCurrentUserRecord(getState())
+  if (!known || isAnonymousUser(known) || readSession() || hasSignedOut()) return
+  writeSession({ access_token: '', token_type: 'Bearer', profile: withUserFields({ sub: known.id }, known) })
+  sessionLost.trigger()
 }
 
 const forgetAccount = async () => (await import('./forget-account')).forgetAccount()
@@ -178,6 +196,7 @@ export async function openAuthGate(): Promise<void> {
     })
     if (getTokenEnd() && getTokenEnd() === leftSession.getState()) leaveSession()
     if (isAccountLeft()) await forgetAccount()
+    findLostSession()
     showSession()
   }
   refreshAccount()
