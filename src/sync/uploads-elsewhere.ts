@@ -1,4 +1,5 @@
 import { debounce } from '@/core/async/calls'
+import { getPersistor } from '@/core/store/access'
 import { store } from '@/core/store/store'
 import {
   type DocumentAnnotations,
@@ -48,7 +49,8 @@ export function followUpload(documentId: string): () => void {
     const document = findDocument(documentId)
     if (!document || isCloudDocument(document)) {
       stop()
-      if (document && before) sendOwnChanges(documentId, before)
+      // Where no saved state joins the windows, the other one may not have heard of the last strokes. The server takes none twice.
+      if (document && before) sendOwnChanges(documentId, getPersistor() ? before : {})
     } else if (now !== last) {
       last = now
       share().catch((failure) => console.warn('Telling other windows failed', failure))

@@ -9,7 +9,8 @@ import { areBookmarksKnown, selectDocumentBookmarks, setDocumentBookmarks } from
 import { addDocument, changeDocument, getDocumentById } from '../store/documents-slice'
 import { getPageScale, setPageScales } from '../store/page-scales'
 import { getDocumentPageIds, setDocumentPages } from '../store/pages-slice'
-import { documentDataStore, offloadDocumentData, restoreDocumentData, withDocumentData } from './document-offload'
+import { offloadDocumentData, restoreDocumentData, withDocumentData } from './document-offload'
+import { documentDataStore } from './put-away-data'
 
 const tellUser = vi.fn()
 setErrorDisplay(tellUser)

@@ -1,16 +1,13 @@
 import { serialQueue } from '@/core/async/calls'
 import { IndexedDbError } from '@/core/errors'
-import { createKeyValueStore } from '@/core/storage/key-value-store'
 import { tellUser } from '@/core/storage/tell-user'
 import { dispatch, getPersistor, getState, type StoreAction, type Thunk } from '@/core/store/access'
 import { mergeChanges } from '@/core/store/merge-changes'
 import type { RootState } from '@/core/store/root-state'
-import { parse } from '@/core/store/stored-records'
 import { type DocumentKey, isPdfDocumentKey, isPersistentDocumentKey } from '@/core/values/document-keys'
-import { mapValues, recordsById, shallowEqualObjects } from '@/core/values/records'
-import { collectAnnotationData, type DocumentAnnotationData, withNewerMarkups } from '../annotations/document-state'
+import { shallowEqualObjects } from '@/core/values/records'
+import { collectAnnotationData, withNewerMarkups } from '../annotations/document-state'
 import { deleteStoredDocument } from '../storage/browser-storage'
-import { type BookmarkRecord, bookmarksForOffload } from '../store/bookmarks'
 import { type DocumentRecord, isCloudDocument } from '../store/document-records'
 import {
   dropDocumentState,
@@ -20,9 +17,8 @@ import {
   restoreWithoutData,
   updateDocument,
 } from '../store/documents-slice'
-import type { PageRecord } from '../store/page-records'
-import { type PageScale, scalesOfPages } from '../store/page-scales'
-import { changePages, getDocumentPageIds, getDocumentPages, getPageAtIndex } from '../store/pages-slice'
+import { changePages, getDocumentPageIds } from '../store/pages-slice'
+import { forgetJoined, joinedWithRecord, joinRecord, needsRecordToJoin } from './joined-records'
 import {
   documentsOfSeveralTabs,
   isLoadedHere,
@@ -34,46 +30,17 @@ import {
   noteOpened,
   noteUnread,
   noteWanted,
+  onOpenedElsewhere,
   onSavedElsewhere,
   tellSaved,
 } from './other-tabs'
-
-const DOCUMENT_DATA_VERSION = 2
-
-type ById<T> = Readonly<Record<string, T>>
-
-/**
- * What the store holds of a document's pages, for the time while another document is on the screen. All by id: so what
- * several windows have done can be joined.
- */
-export interface DocumentDataRecord extends DocumentAnnotationData {
-  readonly version: typeof DOCUMENT_DATA_VERSION
-  readonly pages: ById<PageRecord>
-  /** Absent as long as nobody knows them. */
-  readonly bookmarks?: ById<BookmarkRecord>
-  readonly calibrations: ById<PageScale>
-}
-
-/** The inner `data` is the JSON text of a `DocumentDataRecord`. */
-export const documentDataStore = createKeyValueStore<{ data: { documentId: string; data: string } }>(
-  'documentDataStore',
-)
-if (typeof window === 'object') Object.assign(window, { getDocumentsDataStore: () => documentDataStore })
-
-const collectDocumentData = ({ documentId }: DocumentKey, state: RootState): DocumentDataRecord => ({
-  version: DOCUMENT_DATA_VERSION,
-  pages: recordsById(getDocumentPages(documentId)(state)),
-  ...collectAnnotationData({ documentId }, state),
-  ...bookmarksForOffload(documentId, state),
-  calibrations: scalesOfPages(getDocumentPageIds(documentId)(state))(state),
-})
-
-/** An interrupted reading of a file's markups starts again. */
-const withoutInterruptedRead = (page: PageRecord): PageRecord =>
-  page.documentAnnotationsStatus === 'inProgress' ? { ...page, documentAnnotationsStatus: undefined } : page
-
-const toText = (data: DocumentDataRecord): string =>
-  JSON.stringify({ ...data, pages: mapValues(data.pages, withoutInterruptedRead) })
+import {
+  collectDocumentData,
+  type DocumentDataRecord,
+  documentDataStore,
+  readDocumentData,
+  writeDocumentData,
+} from './put-away-data'
 
 /** State never changes in place, so looking one level deep is enough. */
 const isSameData = (a: DocumentDataRecord, b: DocumentDataRecord): boolean =>
@@ -120,7 +87,7 @@ const offload = inTurn(async (key: DocumentKey): Promise<string | false> => {
     }
     const data = collectDocumentData(key, state)
     try {
-      await documentDataStore.set(documentId, { data: { documentId, data: toText(data) } })
+      await writeDocumentData(documentId, data)
     } catch (failure) {
       console.warn('Offloading document data failed, falling back to in-memory state', key, failure)
       return false
@@ -130,16 +97,27 @@ const offload = inTurn(async (key: DocumentKey): Promise<string | false> => {
     if (canBeOffloaded(getDocumentById(documentId)(now), now) && isSameData(data, collectDocumentData(key, now))) {
       dispatchHere(offloadData.toBeDispatched(key))
       noteOffloaded(documentId)
+      forgetJoined(documentId)
       return documentId
     }
   }
   return false
 })
 
+/** Gives windows that save no state what was drawn in this one. */
+const shareByRecord = inTurn(async (key: DocumentKey): Promise<void> => {
+  const document = getDocumentById(key.documentId)(getState())
+  if (!document || document.offloaded || !needsRecordToJoin(document) || !isOpenedElsewhere(document.id)) return
+  if (await joinRecord(key)) tellSaved(document.id)
+})
+
 /** The other tabs hear of it once the saved state says so, too: there they find where the data is. */
 async function putAway(key: DocumentKey): Promise<string | false> {
   const offloaded = await offload(key)
-  if (!offloaded) return false
+  if (!offloaded) {
+    await shareByRecord(key)
+    return false
+  }
   await getPersistor()
     ?.flush()
     .catch(() => {})
@@ -158,33 +136,6 @@ export const offloadDocumentData =
 
 // ---- and back ----
 
-/** Earlier versions wrote lists, and the first page stayed in memory alone. */
-interface ListedData extends DocumentAnnotationData {
-  readonly version: 1
-  readonly pages: readonly PageRecord[]
-  readonly bookmarks?: readonly BookmarkRecord[]
-  readonly calibrations?: readonly (PageScale | null)[]
-}
-
-function byId(documentId: string, { bookmarks, calibrations = [], ...data }: ListedData): DocumentDataRecord {
-  // Damage may have taken it: without its size, the file tells of it again.
-  const first = getPageAtIndex(documentId, 0)(getState()) ?? { id: `${documentId}/0`, index: 0, order: -1 }
-  return {
-    ...data,
-    version: DOCUMENT_DATA_VERSION,
-    pages: recordsById([first, ...data.pages]),
-    ...(bookmarks && { bookmarks: recordsById(bookmarks) }),
-    calibrations: Object.fromEntries(calibrations.flatMap((scale) => (scale ? [[scale.pageId, scale]] : []))),
-  }
-}
-
-/** A damaged one is as good as none: it would keep the document closed for ever. */
-async function readRecord(documentId: string): Promise<DocumentDataRecord | undefined> {
-  const stored = await documentDataStore.get(documentId)
-  const data = parse(stored?.val.data.data) as DocumentDataRecord | ListedData | undefined
-  return data?.version === 1 ? byId(documentId, data) : data
-}
-
 /** Whether anything is drawn on a document, wherever this device keeps it. In doubt, there is. */
 export async function hasMarkupsHere(documentId: string): Promise<boolean> {
   if (isOpenedElsewhere(documentId)) return true
@@ -192,7 +143,7 @@ export async function hasMarkupsHere(documentId: string): Promise<boolean> {
   const inMemory = collectAnnotationData({ documentId }, state).annotationsCollection
   const isElsewhere = getDocumentById(documentId)(state)?.offloaded
   try {
-    const markups = isElsewhere ? (await readRecord(documentId))?.annotationsCollection : inMemory
+    const markups = isElsewhere ? (await readDocumentData(documentId))?.annotationsCollection : inMemory
     return Object.values(markups ?? {}).some((page) => Object.keys(page).length > 0)
   } catch {
     return true
@@ -214,11 +165,14 @@ async function takeData(key: DocumentKey, document: DocumentRecord, isStale: boo
 
   const savedDocument = saved && getDocumentById(documentId)(saved.state)
   const isInState = savedDocument && !savedDocument.offloaded && getDocumentPageIds(documentId)(saved.state).length > 0
-  const isInRecord = !isInState && (document.dataOffloaded || savedDocument?.dataOffloaded)
-  const record = isInRecord ? await readRecord(documentId) : undefined
+  const isJoined = isStale && needsRecordToJoin(document)
+  const isInRecord = !isInState && (document.dataOffloaded || savedDocument?.dataOffloaded || isJoined)
+  const record = isInRecord ? await readDocumentData(documentId) : undefined
   if (!isInState && !record) return false
+  const joinRecordWith = (record: DocumentDataRecord) =>
+    isJoined ? joinedWithRecord(key, record) : withNewerMarkups(record, join(collectAnnotationData))
   const take = () => {
-    const data = record ? withNewerMarkups(record, join(collectAnnotationData)) : join(collectDocumentData)
+    const data = record ? joinRecordWith(record) : join(collectDocumentData)
     dispatchHere(restoreData.toBeDispatched(key, data))
   }
   if (saved) await saved.takeOver(documentId, take)
@@ -273,12 +227,21 @@ async function bringBack(documentKey: DocumentKey): Promise<boolean> {
 export async function shareChanges(): Promise<void> {
   const shared = documentsOfSeveralTabs().filter((id) => !isCloudDocument(getDocumentById(id)(getState())))
   if (shared.length === 0) return
-  await getPersistor()?.flush()
-  for (const documentId of shared) tellSaved(documentId)
+  const persistor = getPersistor()
+  await persistor?.flush()
+  for (const documentId of shared) {
+    if (persistor) tellSaved(documentId)
+    else await shareByRecord({ documentId })
+  }
 }
 
 // Whoever turns to a window on a second screen goes on with what was drawn in this one.
 globalThis.addEventListener?.('blur', () => void shareChanges().catch(() => {}))
+
+// Whoever opens it there finds what was drawn here.
+onOpenedElsewhere((documentId) => {
+  if (isLoadedHere(documentId)) shareByRecord({ documentId }).catch(() => {})
+})
 
 // Also when this tab opened it while the other one put it away: what it took over is gone from the saved state.
 onSavedElsewhere((documentId) => {

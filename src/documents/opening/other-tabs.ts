@@ -31,6 +31,9 @@ channel?.on('opened', ({ value = '' }) => {
 channel?.on('alsoOpen', ({ value = '' }) => openedElsewhere.add(value))
 // Its record is newer than what this tab knows.
 channel?.on('saved', ({ value = '' }) => openedElsewhere.add(value))
+export function onOpenedElsewhere(listener: (documentId: string) => void): void {
+  channel?.on('opened', ({ value = '' }) => listener(value))
+}
 export function onSavedElsewhere(listener: (documentId: string) => void): void {
   channel?.on('saved', ({ value = '' }) => listener(value))
 }

@@ -1,7 +1,7 @@
 import { getState } from '@/core/store/access'
 import { isVolatileDocumentKey } from '@/core/values/document-keys'
 import { getDocumentAnnotations } from '../annotations/collection'
-import { documentDataStore } from '../opening/document-offload'
+import { documentDataStore } from '../opening/put-away-data'
 import { documentStore } from '../storage/browser-storage'
 import type { DocumentRecord } from '../store/document-records'
 import { addDocuments, findDocument, getDocumentEntries } from '../store/documents-slice'

@@ -10,7 +10,7 @@ import { bookPageId, type DocumentKey, isBookDocumentKey } from '@/core/values/d
 import { newId } from '@/core/values/ids'
 import { EMPTY_ARRAY, uniqueValues } from '@/core/values/lists'
 import { mapValues, ownValue } from '@/core/values/records'
-import type { DocumentDataRecord } from '../opening/document-offload'
+import type { DocumentDataRecord } from '../opening/put-away-data'
 import {
   type DocumentRecord,
   isCloudDocument,
