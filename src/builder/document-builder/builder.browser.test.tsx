@@ -53,6 +53,8 @@ async function open(mode: Parameters<typeof DocumentBuilderPage>[0]['mode'], ...
   }
 }
 
+const asksBeforeLeaving = () => !window.dispatchEvent(new Event('beforeunload', { cancelable: true }))
+
 const card = (name: string) => page.getByRole('option', { name }).first()
 const cardOf = (name: string) => page.getByRole('option', { name, exact: true })
 const button = (name: string) => page.getByRole('button', { name, exact: true })
@@ -105,7 +107,10 @@ test('a document is split into parts of one length, named after its file', async
   // A folded file shows where it will be cut.
   for (const part of ['pages 1-2', 'pages 3-4', 'page 5']) await expect.element(cardOf(`a.pdf, ${part}`)).toBeVisible()
   await expect.poll(() => button('Don’t split here').length).toBe(2)
+  const listen = vi.spyOn(window, 'addEventListener')
   await button('Split 3 files').click()
+  // A page that is loaded again would end the work.
+  await expect.poll(() => listen.mock.calls.map(([type]) => type)).toContain('beforeunload')
   // Whoever looks at something else meanwhile finds the result when they are back.
   comeBack()
   await expect.element(page.getByText('3 documents ready')).toBeVisible()
@@ -126,12 +131,14 @@ test('nothing is built while files are on their way, also after a look at anothe
   const added = addToVirtualDocument(documentId, picked.promise, { place: { placement: 'before', pageId: second } })
   comeBack()
   await expect.element(button('Merge file')).toBeDisabled()
+  expect(asksBeforeLeaving()).toBe(true)
   // They go where the user has said, wherever that is by now.
   await changePagesWithHistory(documentId, { type: 'movePages', ids: [second], before: ids()[0] ?? '' })
   picked.resolve([file('b.pdf', 1)])
   await added
   expect(places()).toEqual([0, 2, 1])
   await expect.element(button('Merge file')).toBeEnabled()
+  expect(asksBeforeLeaving()).toBe(false)
 })
 
 test('documents that are sent here arrive once; until they are here, a page that is loaded again finds their names', async () => {

@@ -7,7 +7,8 @@ import { withExportOptions } from '@/document-actions/export'
 import { exportDocumentAs } from '@/documents/files/document-export'
 import type { DocumentRecord } from '@/documents/store/document-records'
 import { addDocuments, getDocumentById, getDocumentEntries } from '@/documents/store/documents-slice'
-import { getDocumentPageIds, getDocumentPages } from '@/documents/store/pages-slice'
+import type { PageRecord } from '@/documents/store/page-records'
+import { getDocumentPages } from '@/documents/store/pages-slice'
 import { sdkGetDocumentBookmarks } from '@/documents/worker/pdf-worker-client'
 import type { EngineBookmark, EngineBookmarkInput, EngineDocumentRef } from '@/pdf-worker/contract'
 import { createLocalDocument } from '@/sync/local-documents'
@@ -49,8 +50,12 @@ function titleOfOutput(documentId: string, mode: QuickTool, suffix: string): str
 type BookmarksByFile = ReadonlyMap<string, readonly EngineBookmark[]>
 
 /** What the source files say of their pages. The combined document has no bookmarks of its own. */
-function joinBookmarks(documentId: string, byFile: BookmarksByFile): EngineBookmarkInput {
-  const pages = groupedBy(getDocumentPages(documentId)(getState()), (page) => page.resourceReference?.id ?? documentId)
+function joinBookmarks(
+  documentId: string,
+  records: readonly PageRecord[],
+  byFile: BookmarksByFile,
+): EngineBookmarkInput {
+  const pages = groupedBy(records, (page) => page.resourceReference?.id ?? documentId)
   const all = [...byFile].flatMap(([fileId, found]) => {
     const idOf = (id: string | null) => (id === null ? 'null' : `${fileId} ${id}`)
     const indexes = new Map(pages.get(fileId)?.map((page) => [page.resourceReference?.pageNumber, page.index]))
@@ -86,8 +91,9 @@ export function buildFiles(
       const { id = '' } = file
       if (!found.has(id)) found.set(id, await sdkGetDocumentBookmarks(file))
     }
-    const bookmarks = () => joinBookmarks(documentId, found)
-    const order = getDocumentPageIds(documentId)(getState())
+    const { records = [] } = changes
+    const bookmarks = () => joinBookmarks(documentId, records, found)
+    const order = records.map(({ id }) => id)
     const files: Blob[] = []
     for (const ids of parts) {
       const pages = ids.map((id) => order.indexOf(id)).filter((index) => index >= 0)

@@ -1,6 +1,7 @@
 import { useSyncExternalStore } from 'react'
 import { serialQueue } from '@/core/async/calls'
 import { Listeners } from '@/core/messaging/listeners'
+import { setUnsaved } from '@/core/storage/unsaved-work'
 import { dispatch, getState } from '@/core/store/access'
 import { uniqueValues } from '@/core/values/lists'
 import { withDocument } from '@/documents/opening/document-handle'
@@ -189,6 +190,8 @@ const listeners = new Listeners()
 
 function changeReading(by: 1 | -1): void {
   reading += by
+  // Their pages are kept, but not the way there.
+  setUnsaved('files on their way into the builder', reading > 0)
   listeners.trigger()
 }
 

@@ -1,6 +1,7 @@
 import { useEffect, useRef, useSyncExternalStore } from 'react'
 import { useStableCallback } from '@/core/hooks/callbacks'
 import { Listeners } from '@/core/messaging/listeners'
+import { setUnsaved } from '@/core/storage/unsaved-work'
 import { messageCritical } from '@/ui/toasts/toasts-slice'
 import { trackQuickTool } from '../quick-tools'
 import type { Builder } from './builder-state'
@@ -51,6 +52,7 @@ const listeners = new Listeners()
 
 function setOutput(next: Output): void {
   output = next
+  setUnsaved('documents that are being built', next.running !== null)
   listeners.trigger()
 }
 

@@ -1,8 +1,8 @@
 import { RadioGroup } from 'radix-ui'
-import { useState } from 'react'
 import { appendFileNameSuffix } from '@/core/files/file-types'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { cx } from '@/ui/style/class-names'
+import { useToolForm } from './form-fields/tool-form'
 import { Receipt } from './receipt'
 import { useFileRun } from './run-files'
 import { RunButtons, StartPage, ToolIntro } from './start-page/start-page'
@@ -52,7 +52,13 @@ const Levels = ({ value, onChange, disabled }: LevelsProps) => (
 /** Makes files smaller, as far as their pictures may lose quality. */
 export function CompressTool() {
   const { inputFiles, outputFiles } = useTool()
-  const [level, setLevel] = useState(2)
+  const form = useToolForm({
+    defaults: { level: 2 },
+    settingsKey: 'pdfTool.compress',
+    remembered: [],
+    validate: () => ({}),
+  })
+  const { level } = form.values
   const files = useFileRun({
     failedFile: 'Unable to compress',
     cancelled: 'Compression cancelled',
@@ -79,7 +85,11 @@ export function CompressTool() {
   return (
     <StartPage actionName="compress" files={files}>
       <ToolIntro icon={ICON_DEFINITIONS.compress} title="Compress document" description="Choose quality below" />
-      <Levels value={level} onChange={setLevel} disabled={inputFiles.length === 0 || files.isProcessing} />
+      <Levels
+        value={level}
+        onChange={(next) => form.set({ level: next })}
+        disabled={inputFiles.length === 0 || files.isProcessing}
+      />
       <RunButtons files={files} label="Compress" onRun={compress} />
     </StartPage>
   )

@@ -169,12 +169,11 @@ async function takeData(key: DocumentKey, document: DocumentRecord, isStale: boo
   const isInRecord = !isInState && (document.dataOffloaded || savedDocument?.dataOffloaded || isJoined)
   const record = isInRecord ? await readDocumentData(documentId) : undefined
   if (!isInState && !record) return false
-  const joinRecordWith = (record: DocumentDataRecord) =>
-    isJoined ? joinedWithRecord(key, record) : withNewerMarkups(record, join(collectAnnotationData))
-  const take = () => {
-    const data = record ? joinRecordWith(record) : join(collectDocumentData)
-    dispatchHere(restoreData.toBeDispatched(key, data))
+  const collect = () => {
+    if (!record) return join(collectDocumentData)
+    return isJoined ? joinedWithRecord(key, record) : withNewerMarkups(record, join(collectAnnotationData))
   }
+  const take = () => void dispatchHere(restoreData.toBeDispatched(key, collect()))
   if (saved) await saved.takeOver(documentId, take)
   else take()
   return true

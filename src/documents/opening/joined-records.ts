@@ -4,7 +4,7 @@ import { mergeChanges } from '@/core/store/merge-changes'
 import { deepEqual } from '@/core/values/deep-equal'
 import type { DocumentKey } from '@/core/values/document-keys'
 import { collectAnnotationData, type DocumentAnnotationData } from '../annotations/document-state'
-import { type DocumentRecord, isCloudDocument } from '../store/document-records'
+import { type DocumentRecord, isCloudOrVirtual } from '../store/document-records'
 import { getDocumentById, restoreData } from '../store/documents-slice'
 import { collectDocumentData, type DocumentDataRecord, readDocumentData, writeDocumentData } from './put-away-data'
 
@@ -14,7 +14,7 @@ type Drawn = Pick<DocumentAnnotationData, 'annotationsCollection' | 'annotations
 const common = new Map<string, Drawn>()
 
 /** Inside the native window, no saved state joins what several windows draw on a document. Its record does. */
-export const needsRecordToJoin = (document: DocumentRecord): boolean => !getPersistor() && !isCloudDocument(document)
+export const needsRecordToJoin = (document: DocumentRecord): boolean => !getPersistor() && !isCloudOrVirtual(document)
 
 const drawnIn = ({ annotationsCollection, annotationsDeletedQueue }: Drawn): Drawn => ({
   annotationsCollection: annotationsCollection ?? {},

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { dispatch, getState } from '@/core/store/access'
 import { likeStart } from '@/core/store/stored-values'
-import { selectUserLocalSetting, setUserLocalSetting } from '@/core/user/current-user'
+import { getCurrentUser, selectUserLocalSetting, setUserLocalSetting } from '@/core/user/current-user'
 import { deepEqual } from '@/core/values/deep-equal'
 import { isPlainObject, pick } from '@/core/values/records'
 
@@ -26,6 +26,11 @@ export interface ToolForm<Values> {
   readonly submit: (send: (values: Values) => unknown) => void
 }
 
+/**
+ * All that was set last, by tool and user: whoever leaves a tool and comes back goes on there. The device remembers less of it.
+ */
+const lastValues = new Map<string, object>()
+
 /** The settings of a tool. They begin as they were used last. */
 export function useToolForm<Values extends object>(options: ToolFormOptions<Values>): ToolForm<Values> {
   const { defaults, settingsKey, remembered, validate } = options
@@ -34,13 +39,15 @@ export function useToolForm<Values extends object>(options: ToolFormOptions<Valu
     const known = isPlainObject(stored) ? pick(stored as Values, remembered) : {}
     return likeStart(defaults, { ...defaults, ...known })
   })
-  const [values, setValues] = useState(initial)
+  const lastKey = `${getCurrentUser(getState()).id} ${settingsKey}`
+  const [values, setValues] = useState((): Values => ({ ...initial, ...lastValues.get(lastKey) }))
   const [seen, setSeen] = useState<ReadonlySet<string>>(new Set())
   const allErrors = validate(values)
   const isValid = Object.values(allErrors).every((message) => !message)
 
   function change(next: Values): void {
     setValues(next)
+    lastValues.set(lastKey, next)
     const kept = pick(next, remembered)
     const isNew = !deepEqual(kept, selectUserLocalSetting(settingsKey)(getState()))
     if (isNew) dispatch(setUserLocalSetting(settingsKey, kept))

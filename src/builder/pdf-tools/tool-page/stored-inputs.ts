@@ -14,10 +14,12 @@ interface RestoredInputs {
   readonly unusable: readonly string[]
 }
 
+/** Whoever comes back at once finds what is still being written. */
+const inTurn = serialQueue()
+
 /** Keeps the files of a tool, in their order, for the time after a reload. */
 export class StoredInputs {
   readonly #keys = new Map<string, string>()
-  readonly #inTurn = serialQueue()
   #nextNumber = 0
   #kept: readonly ToolFile[] = []
 
@@ -25,7 +27,7 @@ export class StoredInputs {
    * What lay there before; what the tool can't use is deleted. To be called before anything is saved. Without kinds to
    * accept, all of it stays there for another tool.
    */
-  readonly restore = this.#inTurn(async (accept: string | undefined): Promise<RestoredInputs> => {
+  readonly restore = inTurn(async (accept: string | undefined): Promise<RestoredInputs> => {
     const records = await listStoredDocumentRecords(TOOLS_FILE_KEY)
     records.sort((a, b) => numberOf(a.key) - numberOf(b.key))
     this.#nextNumber = numberOf(records.at(-1)?.key ?? '') + 1
@@ -49,7 +51,7 @@ export class StoredInputs {
   })
 
   /** Writes what is new and deletes what is gone. */
-  readonly save = this.#inTurn(async (inputs: readonly ToolFile[]): Promise<void> => {
+  readonly save = inTurn(async (inputs: readonly ToolFile[]): Promise<void> => {
     const gone = this.#kept.filter((file) => !inputs.includes(file))
     this.#kept = inputs
     for (const { id } of gone) {

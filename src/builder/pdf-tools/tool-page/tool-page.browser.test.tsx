@@ -55,6 +55,19 @@ test('files go through one tool into the next, and the damaged one is named', as
   expect(changeTool).toHaveBeenLastCalledWith('flatten-pdf')
 })
 
+test('whoever leaves a tool and comes back finds files and settings as they were', async () => {
+  const draw = mount(<PdfToolPage name="watermark-pdf" />)
+  await expect.element(button('Add Watermark')).toBeDisabled()
+  choose(pdf('plan.pdf'))
+  const text = page.getByLabelText('Text', { exact: true }).last()
+  await text.fill('Draft of May')
+  draw(null)
+  draw(<PdfToolPage name="watermark-pdf" />)
+  await expect.element(text).toHaveValue('Draft of May')
+  await expect.element(button('Remove plan.pdf')).toBeVisible()
+  await button('Remove plan.pdf').click()
+})
+
 test('pages that waited in the builder come back when a tool has used it', async () => {
   const documentId = createVirtualDocumentAction()
   const ids = () => getDocumentPageIds(documentId)(getState())
