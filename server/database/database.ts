@@ -32,7 +32,7 @@ async function migrate(db: Database): Promise<void> {
 }
 
 export async function openDatabase(url: string): Promise<Database> {
-  const pool = new pg.Pool({ connectionString: url, max: 20 })
+  const pool = new pg.Pool({ connectionString: url, max: 24 })
   // A connection that breaks while nobody uses it is replaced; it must not end the server.
   pool.on('error', (failure) => console.error('A connection to the database was lost:', failure.message))
   // Nor may one that breaks in the middle of a question: the pool itself listens only to those that wait.

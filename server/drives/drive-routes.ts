@@ -2,7 +2,7 @@ import { openAsBlob } from 'node:fs'
 import type { Readable } from 'node:stream'
 import { type RawBuilder, sql } from 'kysely'
 import { type DriveId, isDriveId } from '@/core/platform/drive-addresses'
-import type { Queries } from '../database/database'
+import type { Database, Queries } from '../database/database'
 import { toJson } from '../database/json'
 import { changeContents, ownEvent } from '../documents/changes'
 import { createFairQueue } from '../files/fair-queue'
@@ -51,8 +51,17 @@ const setSignedOut = (db: Queries, which: RawBuilder<unknown>, isSignedOut: bool
     db,
   )
 
-/** Two devices of one person may bring the same document: each must know what the other has written. */
-const inTurn = createFairQueue({ most: 8, share: 1 })
+/** Each keeps a connection to the database while the file is on its way. */
+const inTurn = createFairQueue({ most: 4, share: 1 })
+
+/** Two devices of one person may bring the same document: each must know what the other has written, on any process. */
+const writeAlone = (db: Database, documentId: string, write: () => Promise<void>) =>
+  inTurn(documentId, () =>
+    db.transaction().execute(async (transaction) => {
+      await sql`select pg_advisory_xact_lock(hashtextextended(${`drive ${documentId}`}, 0))`.execute(transaction)
+      await write()
+    }),
+  )
 
 const readSource = async (db: Queries, documentId: string) => {
   const row = await db.selectFrom('documents').select('source').where('id', '=', documentId).executeTakeFirst()
@@ -93,7 +102,7 @@ async function exportToDrive(call: DocumentCall, file: Readable, began: number):
   const { db, files, access } = call
   const { path } = await files.receive(file, MAX_FILE)
   try {
-    await inTurn(access.documentId, () => writeToDrive(call, path, takenAt(call, began)))
+    await writeAlone(db, access.documentId, () => writeToDrive(call, path, takenAt(call, began)))
   } catch (failure) {
     if (failure instanceof DriveFailure && failure.refusal === 'NoValidAccessToken')
       await setSignedOut(db, sql`id = ${access.documentId}`, true)

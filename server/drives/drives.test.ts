@@ -1,9 +1,10 @@
 import { sql } from 'kysely'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { newId } from '@/core/values/ids'
+import { freePort } from '../database/postgres'
 import { upload } from '../testing/documents'
 import { startStandInDrive } from '../testing/stand-in-drive'
-import { type Caller, startTestServer } from '../testing/test-server'
+import { type Caller, createCaller, startTestServer } from '../testing/test-server'
 import { requestSyncs } from './sync-requests'
 
 let drive: Awaited<ReturnType<typeof startStandInDrive>>
@@ -149,6 +150,36 @@ it('writes over nothing that is saved there meanwhile, and brings the newest of 
   expect([await write('late', '&age=60000'), state.file.content]).toEqual([200, newest])
   const { source } = (await ann('GET', `/api/v1/documents/${id}`)).body.document
   expect(Date.parse(source.lastSyncDate)).toBeGreaterThanOrEqual(began)
+})
+
+it('has two devices write one after the other, also through two processes', async () => {
+  await connect()
+  const id = await uploadFrom({ id: 'id:plan', lastSyncDate: new Date().toISOString() })
+  const port = await freePort()
+  // With a memory of its own
+  vi.resetModules()
+  const { startServer } = await import('../server')
+  const second = await startServer({ ...server.settings, port }, server.databaseUrl)
+  const write = async (content: string, url: string) => {
+    const form = new FormData()
+    form.append('file', new Blob([content]), 'plan.pdf')
+    const path = `/api/v1/documents/${id}/export?manual=true`
+    const { status, body } = await createCaller(url, ann.token)('POST', path, form)
+    return body?.errors?.[0].errorMessage ?? status
+  }
+  let other: Promise<unknown> | undefined
+  let isDone = false
+  drive.state.meanwhile.looking = async () => {
+    other = write('second', `http://localhost:${port}`).finally(() => {
+      isDone = true
+    })
+    const isWaiting = async () =>
+      (await sql`select from pg_locks where locktype = 'advisory' and not granted`.execute(server.db)).rows.length > 0
+    while (!isDone && !(await isWaiting()));
+  }
+  expect([await write('first', server.url), await other]).toEqual([200, 200])
+  expect(drive.state.file.content).toBe('second')
+  await second.stop()
 })
 
 it('asks nobody for a document whose drive wants a new sign-in, until somebody has signed in', async () => {
