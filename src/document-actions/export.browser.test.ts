@@ -1,5 +1,8 @@
+import { createElement } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
 import { normalizeAnnotation } from '@/annotations/records'
+import { createDeferred } from '@/core/async/calls'
 import { downloadBlob } from '@/core/files/downloads'
 import { standInPhone } from '@/core/platform/stand-in-hosts'
 import { dispatch, getState } from '@/core/store/access'
@@ -13,8 +16,11 @@ import { deletePageAction } from '@/documents/operations/page-operations'
 import { addBookmarks } from '@/documents/store/bookmarks'
 import { addDocument } from '@/documents/store/documents-slice'
 import { getDocumentPages } from '@/documents/store/pages-slice'
+import { changePagesInTurn } from '@/documents/worker/page-turns'
 import { openDocumentFromBuffer, sdkGetDocumentBookmarks } from '@/documents/worker/pdf-worker-client'
 import { showElsewhere } from '@/engine/other-viewer'
+import { mount } from '@/ui/kit/mount'
+import { Messages } from '@/ui/toasts/toast-banners'
 import { getMessage, getMessagesList } from '@/ui/toasts/toasts-slice'
 import { downloadDocuments, shareDocumentFile } from './download'
 
@@ -81,6 +87,25 @@ test('a document without a file fails by name, and the others go on', async () =
   await downloadDocuments([lost, document.id])
   expect(messages()).toContain(`Failed to export document: Lost.pdf - ${lost}`)
   expect(downloadBlob).toHaveBeenCalledExactlyOnceWith(expect.any(Blob), 'Plan.pdf')
+})
+
+test('whoever downloads many documents sees how far it is, and can end it', async () => {
+  mount(createElement(Messages))
+  const another = createDeferred()
+  // The next copy isn't ready yet.
+  vi.mocked(downloadBlob)
+    .mockReset()
+    .mockImplementationOnce(() => {
+      void changePagesInTurn(document.id, () => another.promise)
+    })
+  const saved = downloadDocuments([document.id, document.id, document.id])
+  await expect.element(page.getByText('Downloading 2 of 3: "Plan.pdf"')).toBeVisible()
+  await page.getByRole('button', { name: 'Cancel' }).click()
+  await saved
+  await expect.element(page.getByText('Cancelled: 1 of 3 documents were downloaded.')).toBeVisible()
+  another.resolve()
+  await changePagesInTurn(document.id, async () => {})
+  expect(downloadBlob).toHaveBeenCalledOnce()
 })
 
 test('on a phone, a copy counts as saved once the shell has it, and a closed share sheet is no failure', async () => {
