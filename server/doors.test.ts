@@ -31,6 +31,7 @@ const DOORS: readonly Door[] = [
       POST /identity/password/:token
       POST /api/v1/client-group-hub/negotiate
       POST /api/v1/documents/convert/public
+      GET /api/v1/starts
       POST /api/v1/feedback
       POST /identity/api/v1/token/anonymous`,
   },

@@ -7,7 +7,7 @@ import { bodyLimit } from 'hono/body-limit'
 import { compress } from 'hono/compress'
 import { cors } from 'hono/cors'
 import type { Environment } from '@/core/platform/environment'
-import { SERVER_WORD } from '@/core/platform/server-word'
+import { SERVER_START, SERVER_WORD } from '@/core/platform/server-word'
 import { invitationRoutes } from './access/invitation-routes'
 import { peopleRoutes } from './access/people-routes'
 import { collectionRoutes } from './collections/markup-collections'
@@ -17,6 +17,7 @@ import { conversionRoutes } from './conversions/conversion-routes'
 import { createConverter } from './conversions/converter'
 import { createPdfReader } from './conversions/pdf-reader'
 import { type Database, openDatabase } from './database/database'
+import { beginWork, startRoutes } from './database/starts'
 import { announceBytes, sweepRegularly } from './database/sweeping'
 import { bookmarkRoutes } from './documents/bookmark-routes'
 import { documentRoutes } from './documents/document-routes'
@@ -79,6 +80,7 @@ const ROUTES: Routes = {
   ...peopleRoutes,
   ...resourceRoutes,
   ...scaleRoutes,
+  ...startRoutes,
   ...toolbarRoutes,
 }
 
@@ -106,6 +108,7 @@ const allowPages = (origins: readonly string[]) =>
       'Content-Type',
       'ETag',
       SERVER_WORD.name,
+      SERVER_START,
     ],
     maxAge: 3600,
   })
@@ -132,6 +135,7 @@ function privateFolder({ dataFolder }: Settings, name: string): string {
 
 export async function startServer(settings: Settings, databaseUrl: string): Promise<RunningServer> {
   const db = await openDatabase(databaseUrl)
+  const work = await beginWork(db, databaseUrl)
   await moveAvatars(db, settings)
   await forgetMails(db, settings)
   const signingKey = makeSigningKey(settings)
@@ -183,6 +187,7 @@ export async function startServer(settings: Settings, databaseUrl: string): Prom
   const answer = getRequestListener(app.fetch)
   const http = createHttpServer((incoming, outgoing) => {
     outgoing.setHeader(SERVER_WORD.name, SERVER_WORD.value)
+    outgoing.setHeader(...work.header)
     if (SIGN_IN.test(incoming.url ?? '')) void signIn(incoming, outgoing)
     else void answer(incoming, outgoing)
   })
@@ -200,6 +205,7 @@ export async function startServer(settings: Settings, databaseUrl: string): Prom
     http.closeAllConnections()
     await new Promise((resolve) => http.close(resolve))
     await modifiedNews.stop()
+    await work.end()
     await db.destroy()
   }
   await new Promise<void>((resolve, reject) => {

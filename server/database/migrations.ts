@@ -247,4 +247,7 @@ export const MIGRATIONS: readonly string[] = [
   alter table file_uses add column ended timestamptz;
   create index file_uses_ended on file_uses (ended) where ended is not null;
   `,
+  `
+  create table starts (at timestamptz primary key, last_change timestamptz not null);
+  `,
 ]

@@ -63,7 +63,9 @@ const deleteOldTrash = (db: Database): Promise<boolean> =>
 
 /** What is kept for a while only. Files stay for a day after nothing needs them: somebody may be about to name them. */
 export async function sweep(db: Database, files: FileStore, pictures: PagePictures): Promise<void> {
-  await sql`delete from events where created < now() - interval '1 day'`.execute(db)
+  // The last one stays: it tells the next start up to when everything is here.
+  await sql`delete from events where created < now() - interval '1 day'
+    and created < (select max(created) from events)`.execute(db)
   await sql`delete from commands where created < now() - interval '30 days'`.execute(db)
   await sql`delete from tickets where expires < now()`.execute(db)
   await sql`delete from member_invites where created < now() - interval '30 days'`.execute(db)

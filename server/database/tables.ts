@@ -221,6 +221,13 @@ interface MailsTable {
   created: Time
 }
 
+/** Of the server, on this database */
+interface StartsTable {
+  at: Date
+  /** The last one that it found there */
+  last_change: Date
+}
+
 export interface Tables {
   users: UsersTable
   oidc: OidcTable
@@ -243,4 +250,5 @@ export interface Tables {
   members: MembersTable
   member_invites: MemberInvitesTable
   mails: MailsTable
+  starts: StartsTable
 }

@@ -159,14 +159,25 @@ export async function startTestServer(environment: NodeJS.ProcessEnv = {}) {
     const tokens = await signIn(address, settings.clientId, `${person}@test.example`, isNew)
     return Object.assign(createCaller(address, tokens.access_token), { tokens })
   }
+  /** With all that it had, after a while without an answer */
+  async function restart(whileAway: () => Promise<unknown> = async () => undefined, changed: Partial<Settings> = {}) {
+    await server.stop()
+    await whileAway()
+    server = await startServer({ ...settings, ...changed }, databaseUrl)
+  }
   return {
     ...server,
     url: address,
-    /** With all that it had, after a while without an answer */
-    async restart(whileAway: () => Promise<unknown> = async () => undefined, changed: Partial<Settings> = {}) {
-      await server.stop()
-      await whileAway()
-      server = await startServer({ ...settings, ...changed }, databaseUrl)
+    restart,
+    /** Gives what sets the server back to what it has now. */
+    async backUp() {
+      const [own, backup] = [sql.id(name), sql.id(`${name}_backup`)]
+      await restart(() => sql`create database ${backup} template ${own}`.execute(admin))
+      return () =>
+        restart(async () => {
+          await sql`drop database ${own}`.execute(admin)
+          await sql`alter database ${backup} rename to ${own}`.execute(admin)
+        })
     },
     settings,
     databaseUrl,

@@ -1,7 +1,7 @@
 import { once } from '@/core/async/calls'
 import { HttpError, NetworkRequestError, PreconditionError, UnexpectedError } from '@/core/errors'
 import type { AppRoute, NULL_ROUTE, RouteParams, RouteQuery } from '@/core/navigation/routes'
-import { SERVER_WORD } from '@/core/platform/server-word'
+import { SERVER_START, SERVER_WORD } from '@/core/platform/server-word'
 import { newUuid } from '@/core/values/ids'
 import { patientFetch, requireServerWord } from './patience'
 
@@ -43,10 +43,17 @@ interface AuthHooks {
   refreshTokenAndGetUser(refusedToken?: string): Promise<unknown>
   /** Told about a 401 whose refresh gave no user. */
   onAccessDenied(response: Response): Promise<unknown>
+  /** Called with each request; what it gives hears when the server began, before the answer counts. */
+  watchServer(): (startedAt: number) => Promise<void>
 }
 
 const nothing = async () => null
-const hooks: AuthHooks = { getAuthToken: nothing, refreshTokenAndGetUser: nothing, onAccessDenied: nothing }
+const hooks: AuthHooks = {
+  getAuthToken: nothing,
+  refreshTokenAndGetUser: nothing,
+  onAccessDenied: nothing,
+  watchServer: () => async () => {},
+}
 
 /** Signing in is above this module, so it installs itself here at start-up. */
 export function setAuthHooks(installed: Partial<AuthHooks>): void {
@@ -112,10 +119,13 @@ export async function authFetch({
     const ownHeaders = typeof headers === 'function' ? await headers() : headers
     sentToken = ownHeaders.Authorization?.replace('Bearer ', '')
     const request = { ...FETCH_DEFAULTS, ...options, headers: { ...ownHeaders, ...extraHeaders } }
+    const hearStart = hooks.watchServer()
     const response = await patientFetch(url, request).catch((failure) => {
       throw NetworkRequestError.tryFrom(failure)?.withCause(failure) ?? failure
     })
-    if (!isOtherServer) requireServerWord(response.status, response.headers.get(SERVER_WORD.name))
+    if (isOtherServer) return response
+    requireServerWord(response.status, response.headers.get(SERVER_WORD.name))
+    await hearStart(Number(response.headers.get(SERVER_START)))
     return response
   }
   let response = await send(isLocalPage() ? {} : correlationHeader())

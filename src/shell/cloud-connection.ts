@@ -9,6 +9,7 @@ import { expireDocumentPictures } from '@/document-actions/thumbnails/expire-pic
 import { setCloudDocuments } from '@/documents/operations/cloud-documents'
 import { migrateDocumentAction } from '@/documents/operations/document-edits'
 import { fetchDocumentIfStaleAction, fetchDocumentsAction } from '@/documents/operations/document-fetching'
+import { watchServerStarts } from '@/documents/operations/set-back-server'
 import { sendDocumentWishes } from '@/documents/operations/wish-sender'
 import { isCloudDocument, isUploadWanted } from '@/documents/store/document-records'
 import { changeDocuments, getDocumentById, getDocumentEntries } from '@/documents/store/documents-slice'
@@ -75,6 +76,7 @@ const goOnWithUploads = memoizeLast((documents: ReturnType<typeof getDocumentEnt
 
 /** From here on, whoever is signed in has their documents as the server has them. */
 export function connectCloud(): void {
+  watchServerStarts()
   let userId: string | undefined
   let stopListening: (() => void) | undefined
   let stopSending: (() => void) | undefined

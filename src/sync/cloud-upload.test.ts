@@ -1,10 +1,10 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { PageDimensions } from '@/annotations/page-dimensions'
 import type { AnnotationRecord } from '@/annotations/records'
 import { makePageKey } from '@/core/values/document-keys'
 import { newId } from '@/core/values/ids'
 import type { UploadFileOptions } from '@/services/upload-requests'
-import { ONE_PAGE } from '../../server/testing/documents'
+import { ONE_PAGE, share } from '../../server/testing/documents'
 import { type Caller, startTestServer } from '../../server/testing/test-server'
 import { SimulatedBrowser, SimulatedTab, simulateTabs } from './simulated-tabs'
 
@@ -20,7 +20,7 @@ vi.mock(import('@/services/upload-requests'), async (load) => ({
   uploadFile(route, params, file, { onSuccess, onFail, onLoad }: UploadFileOptions = {}) {
     const form = new FormData()
     form.set('file', file)
-    const init = { method: 'POST', body: form, headers: { Authorization: `Bearer ${ann.token}` } }
+    const init = { method: 'POST', body: form, headers: { Authorization: `Bearer ${sender.token}` } }
     fetch(route(params), init)
       .then(({ ok, status }) => {
         if (!ok) throw new TypeError(`Failed to fetch: ${status}`)
@@ -34,6 +34,8 @@ vi.mock(import('@/services/upload-requests'), async (load) => ({
 
 let server: Awaited<ReturnType<typeof startTestServer>>
 let ann: Caller
+/** Of files */
+let sender: Caller
 
 beforeAll(async () => {
   server = await startTestServer()
@@ -42,6 +44,9 @@ beforeAll(async () => {
   simulateTabs()
 })
 afterAll(() => server.stop())
+beforeEach(() => {
+  sender = ann
+})
 
 /** Does something while the first request of this kind is on its way, or answers in the server's place. */
 function during(request: RegExp, act: () => unknown): void {
@@ -55,16 +60,15 @@ function during(request: RegExp, act: () => unknown): void {
   })
 }
 
-const userId = () => JSON.parse(atob(ann.token?.split('.')[1] ?? '')).sub
+const userId = (person: Caller) => JSON.parse(atob(person.token?.split('.')[1] ?? '')).sub
 
-/** A window of Ann's. Loaded again, it begins with the state that was saved. */
-async function openWindow(browser = new SimulatedBrowser(), saved?: object) {
+/** A window, mostly of Ann's. Loaded again, it begins with the state that was saved. */
+async function openWindow(browser = new SimulatedBrowser(), saved?: object, person = ann) {
   const tab = new SimulatedTab(browser)
   vi.resetModules()
   const app = await tab.run(async () => {
     const { setAuthHooks } = await import('@/services/http-client')
-    setAuthHooks({ getAuthToken: async () => ann.token })
-    const { getState } = await import('@/core/store/access')
+    setAuthHooks({ getAuthToken: async () => person.token })
     const { setWholeState } = await import('@/core/store/store')
     const { setCurrentUser } = await import('@/core/user/current-user')
     const modules = {
@@ -76,17 +80,21 @@ async function openWindow(browser = new SimulatedBrowser(), saved?: object) {
       ...(await import('@/documents/annotations/collection')),
       ...(await import('@/documents/operations/document-fetching')),
       ...(await import('@/documents/operations/trash')),
+      ...(await import('@/documents/operations/set-back-server')),
       ...(await import('@/annotations/records')),
       ...(await import('@/core/storage/tell-user')),
       ...(await import('./annotation-intents/page-intents')),
+      ...(await import('@/core/store/access')),
+      ...(await import('@/documents/opening/document-offload')),
       ...(await import('./whole-document')),
       ...(await import('./cloud-upload')),
       ...(await import('./command-queue')),
       ...(await import('./uploads-elsewhere')),
     }
-    if (saved) setWholeState({ ...getState(), ...saved })
-    else setCurrentUser({ id: userId(), email: 'ann@test.example' })
-    return { ...modules, getState }
+    if (saved) setWholeState({ ...modules.getState(), ...saved })
+    else setCurrentUser({ id: userId(person), email: 'ann@test.example' })
+    modules.watchServerStarts()
+    return modules
   })
   return { tab, app, do: <T>(work: (own: typeof app) => T) => tab.run(() => work(app)) }
 }
@@ -304,19 +312,99 @@ test('a markup that the server can’t take is named, and all others get there',
   expect(told.mock.calls).toEqual([[expect.stringContaining('page 2'), expect.anything()]])
 })
 
-test('a server that was set back to a backup gets again what it has lost', async () => {
+/** What has gone up once, and goes on from there as if it were this device's alone */
+async function changeAndUpload({ do: inWindow }: Window, id: string, change: () => Promise<unknown>) {
+  const sentPageIds = await inWindow((app) => app.getDocumentPageIds(id)(app.getState()))
+  inWindow((app) => app.changeDocument(id, { isCloud: false, isUploading: true, sentPageIds }))
+  await change()
+  await inWindow((app) => app.uploadDocument(id))
+}
+
+/** As the application does: asks for the list, and sends what it finds to be sent */
+const comeBack = ({ do: inWindow }: Window) =>
+  inWindow(async (app) => {
+    await app.fetchDocumentsAction({ force: true })
+    const wanted = Object.values(app.getDocumentEntries(app.getState())).filter(({ isUploading }) => isUploading)
+    await Promise.allSettled(wanted.map(({ id }) => app.uploadDocument(id)))
+    await app.fetchDocumentsAction({ force: true })
+  })
+
+/** Another device, which has had all of the document on its screen */
+async function openElsewhere(id: string, person = ann) {
+  const window = await openWindow(undefined, undefined, person)
+  await window.do(async (app) => {
+    await app.fetchDocumentAction({ documentId: id })
+    await app.fetchWholeDocument(id)
+    await app.putDocumentFile(id, FILE.type, FILE, id)
+    await app.dispatch(app.restoreDocumentData({ documentId: id }))
+  })
+  return window
+}
+
+test('a server that was set back to a backup gets what it has lost from whoever has it', async () => {
   const window = await openWindow()
   const id = await makeDocument(window)
+  await window.do((app) => app.dispatch(app.restoreDocumentData({ documentId: id })))
+  await draw(window, id, 'deleted elsewhere', 1)
   await window.do((app) => app.uploadDocument(id))
-  const { pageId } = keyOf(window, id, 1)
-  const address = `/api/v1/documents/${id}/data/${pageId}/annotations`
-  const [{ id: annotId }] = (await ann('GET', address)).body.annotations
-  const deletion = { id: newId(), commandType: 'DeleteAnnot', page: 2, annotId, userId: userId(), currentRevision: 1 }
-  await ann('POST', `${address}?apv=2`, { commands: [deletion], resources: [] })
-  // Before that, it was further.
-  window.do((app) => app.changeDocument(id, { cloudVersion: 99 }))
-  await window.do((app) => app.fetchDocumentAction({ documentId: id }))
-  await window.do((app) => app.uploadDocument(id))
-  expect(window.app.findDocument(id)).toMatchObject({ isCloud: true })
-  for (const found of [read(window, id), await readElsewhere(id)]) expect(found).toEqual(WHOLE)
+  const other = await openElsewhere(id)
+  await changeAndUpload(other, id, async () => {
+    const pageKey = keyOf(other, id, 1)
+    const markups = Object.values(other.app.getPageAnnotationMap(other.app.getState(), pageKey) ?? {})
+    const deleted = markups.filter(({ subject }) => subject === 'deleted elsewhere')
+    await other.do((app) => app.canvasPageAnnotationsDelete(pageKey, deleted))
+  })
+  const setBack = await server.backUp()
+
+  const lostId = await makeDocument(window)
+  await window.do((app) => app.uploadDocument(lostId))
+  await changeAndUpload(other, id, async () => {
+    await other.do((app) => addFirstPage(app, id))
+    await draw(other, id, 'later', 1)
+    other.app.setDocumentLayers(id, {
+      ...other.app.getLayersOfDocument(id)(other.app.getState()),
+      walls: { id: 'walls', label: 'Walls', isStatic: false, isPrivate: false },
+    })
+  })
+  await comeBack(window)
+  await setBack()
+  // The first one was closed, and has only heard that there was something new.
+  for (const device of [window, other]) await comeBack(device)
+  expect(await readElsewhere(lostId)).toEqual(WHOLE)
+  const whole = { ...WHOLE, pages: [[], ['later', 'line 0'], ['line 1'], ['line 2']], layers: ['Doors', 'Walls'] }
+  expect(await readElsewhere(id)).toEqual(whole)
+  for (const device of [window, other]) {
+    expect(device.app.findDocument(id)).toMatchObject({ isCloud: true })
+    await device.do((app) => app.fetchDocumentAction({ documentId: id }))
+    await device.do((app) => app.fetchWholeDocument(id))
+    expect(read(device, id)).toEqual(whole)
+  }
+})
+
+test('a document of somebody else that the server has lost stays here until its owner brings it back', async () => {
+  const ben = await server.register('ben')
+  sender = ben
+  const setBack = await server.backUp()
+  const bens = await openWindow(undefined, undefined, ben)
+  const id = await makeDocument(bens)
+  await bens.do((app) => app.dispatch(app.restoreDocumentData({ documentId: id })))
+  await bens.do((app) => app.uploadDocument(id))
+  const invite = async () => ann('GET', `/api/v1/documents/links/${await share(ben, id, 'Collaborator')}`)
+  await invite()
+  const anns = await openElsewhere(id)
+  const told = vi.fn()
+  anns.app.setErrorDisplay(told)
+  await draw(anns, id, 'by Ann')
+  await setBack()
+  await comeBack(anns)
+  expect(told.mock.calls).toEqual([[expect.stringContaining('has lost “Plan”'), expect.anything()]])
+  const withHers = { ...WHOLE, pages: [['by Ann', 'line 0'], ['line 1'], ['line 2']] }
+  expect(read(anns, id)).toEqual(withHers)
+
+  await comeBack(bens)
+  await invite()
+  for (const _time of ['hears of it', 'sends it']) await comeBack(anns)
+  expect(anns.app.findDocument(id)).toMatchObject({ isCloud: true, role: 'collaborator' })
+  await bens.do((app) => app.fetchWholeDocument(id))
+  expect([read(anns, id), read(bens, id)]).toEqual([withHers, withHers])
 })

@@ -3,7 +3,7 @@ import { pause } from '@/core/async/pause'
 import { CancelledError, HttpError, hasStatus, isPassingFailure, UnexpectedError } from '@/core/errors'
 import { PDF_MIME_TYPE } from '@/core/files/file-types'
 import { sharedName } from '@/core/messaging/visit'
-import { tellUser } from '@/core/storage/tell-user'
+import { tellSuccess, tellUser } from '@/core/storage/tell-user'
 import { getPersistor, getState } from '@/core/store/access'
 import { getCurrentUser } from '@/core/user/current-user'
 import { uniqueValues } from '@/core/values/lists'
@@ -128,6 +128,37 @@ function handOver(answer: DocumentWithPagesApiRecord, takeRevisions: () => void)
   for (const page of fetched.pages) changePageHere(fetched.document.id, page.id, { cloudAnnotationsStatus: 'done' })
 }
 
+/** Others' documents aren't made anew: whoever has made them brings them back. */
+async function isMissing({ id, lostSince, role }: DocumentRecord): Promise<boolean> {
+  if (lostSince === undefined) return true
+  try {
+    await fetchAnswer(id)
+    return false
+  } catch (failure) {
+    if (role !== 'owner' || !hasStatus(failure, 404)) throw failure
+  }
+  // All of it is lost.
+  changeDocument(id, { lostSince: undefined })
+  return true
+}
+
+/** Makes the document on the server. */
+async function create(id: string): Promise<void> {
+  const pages = getDocumentPages(id)(getState())
+  await sendFiles(id, pages)
+  const { title, fileSource } = requireDocument(id)
+  const answer = await createDocumentRequest({
+    id,
+    name: title || 'Document',
+    resourceId: id,
+    pages: pages.map((page) => pageToApi(page, id)),
+    ...(fileSource && { source: fileSource }),
+  })
+  if (!answer?.documentId) throw new UnexpectedError('Could not create document')
+  // It may have been deleted just before it was there.
+  if (!isUploadWanted(findDocument(id))) await deleteDocument({ documentId: id })
+}
+
 /** Sends what the server lacks, and again what has changed meanwhile, until nothing is left. */
 async function sendContents(id: string): Promise<void> {
   const refused: string[] = []
@@ -166,6 +197,8 @@ async function sendContents(id: string): Promise<void> {
 
 /** Another window may have done it before it was closed, and this one may not have heard of that yet. */
 async function isDoneElsewhere(id: string): Promise<boolean> {
+  // The saved state may be from before the server had lost it.
+  if (findDocument(id)?.lostSince !== undefined) return false
   const saved = await getPersistor()?.read()
   return saved !== undefined && isCloudDocument(getDocumentById(id)(saved.state))
 }
@@ -176,22 +209,11 @@ async function uploadOnce(id: string, stopFollowing: () => void): Promise<void> 
   changeDocument(id, { status: undefined })
   await withDocument({ documentId: id }, async (handle) => {
     await settleFile(handle)
-    const pages = getDocumentPages(id)(getState())
-    await sendFiles(id, pages)
-    const { title, fileSource } = requireDocument(id)
-    const answer = await createDocumentRequest({
-      id,
-      name: title || 'Document',
-      resourceId: id,
-      pages: pages.map((page) => pageToApi(page, id)),
-      ...(fileSource && { source: fileSource }),
-    })
-    if (!answer?.documentId) throw new UnexpectedError('Could not create document')
-    // It may have been deleted just before it was there.
-    if (!isUploadWanted(findDocument(id))) await deleteDocument({ documentId: id })
+    if (await isMissing(requireDocument(id))) await create(id)
     await sendContents(id)
     await getPersistor()?.flush()
   })
+  tellSuccess(aboutLoss(id))
   globalThis.dispatchEvent?.(new CustomEvent('documentUploaded', { detail: { id } }))
 }
 
@@ -203,6 +225,17 @@ const LONGEST_PAUSE_MS = 60_000
 /** One after the other: each needs the whole document in memory. */
 const inTurn = serialQueue()(uploadOnce)
 
+const aboutLoss = (id: string) => `what the server has lost of ${id}`
+
+function tellLost(document: DocumentRecord | null): void {
+  if (document?.lostSince === undefined) return
+  const { id, title } = document
+  tellUser(
+    `The server has lost “${title}”, or your latest state of it, and you may not put it back there. It stays on this device, where you can read and download it.`,
+    aboutLoss(id),
+  )
+}
+
 async function uploadUntilDone(id: string, stopFollowing: () => void): Promise<void> {
   for (let failures = 0; isUploadWanted(findDocument(id)); failures++) {
     try {
@@ -211,6 +244,7 @@ async function uploadUntilDone(id: string, stopFollowing: () => void): Promise<v
       if (!isUploadWanted(findDocument(id))) return
       if (!isPassingFailure(failure)) {
         changeDocument(id, { isUploading: undefined, status: DOCUMENT_STATUS.uploadFailed })
+        tellLost(findDocument(id))
         throw failure
       }
       console.warn('An upload waits for the server', String(failure))

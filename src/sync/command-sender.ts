@@ -2,6 +2,8 @@ import { delayResolve } from '@/core/async/calls'
 import { pause } from '@/core/async/pause'
 import { reportError } from '@/core/diagnostics/crash-reporting'
 import { runInOneTab } from '@/core/messaging/one-tab'
+import { isOfThisDevice } from '@/documents/store/document-records'
+import { findDocument } from '@/documents/store/documents-slice'
 import { ClosedDocuments } from './closed-documents'
 import { foldCommands } from './command-folding'
 import { answerOf, DocumentRefused, isSent, post, type Sent, takePost } from './command-posts'
@@ -24,6 +26,9 @@ async function send(userId: string, signal: AbortSignal): Promise<void> {
   let tried: readonly SentTogether[] = (await triedNote.read(userId).catch(() => undefined)) ?? []
   let wake = () => {}
   const closed = await ClosedDocuments.of(userId)
+  /** What belongs to this device again goes to the server as a whole. */
+  const canGo = (command: Pick<QueuedCommand, 'pageKey'>) =>
+    closed.isOpen(command) && !isOfThisDevice(findDocument(command.pageKey.documentId))
 
   /** Whether the server has answered; else the document is closed. */
   async function tryPost(commands: readonly Sent[]): Promise<boolean> {
@@ -43,13 +48,13 @@ async function send(userId: string, signal: AbortSignal): Promise<void> {
     const folded = foldCommands(waiting.values(), tried)
     const unsent = folded.filter((command) => !isSent(command))
     if (unsent.length > 0) await answerCommands(unsent.map((command) => answerOf(command)))
-    for (let left = folded.filter(isSent).filter(closed.isOpen); left.length > 0 && !signal.aborted; ) {
+    for (let left = folded.filter(isSent).filter(canGo); left.length > 0 && !signal.aborted; ) {
       const next = takePost(left)
       const sentNow = new Set(next.flatMap(({ ids }) => ids))
       tried = [...tried.filter((ids) => !ids.some((id) => sentNow.has(id))), ...next.map(({ ids }) => ids)]
       await triedNote.write(userId, tried).catch(reportError)
       if (!(await tryPost(next))) {
-        left = left.filter(closed.isOpen)
+        left = left.filter(canGo)
         continue
       }
       tried = tried.filter((ids) => ids.some((id) => waiting.has(id)))
@@ -91,7 +96,7 @@ async function send(userId: string, signal: AbortSignal): Promise<void> {
       await pause(Math.min(FIRST_PAUSE_MS * 2 ** failures, LONGEST_PAUSE_MS), signal)
       failures += 1
     }
-    if ([...waiting.values()].some(closed.isOpen) || signal.aborted) continue
+    if ([...waiting.values()].some(canGo) || signal.aborted) continue
     const woken = new Promise<void>((resolve) => {
       wake = resolve
     })

@@ -11,6 +11,7 @@ import { layerAddedAction, layerRemovedAction, layerUpdatedAction } from '@/docu
 import { type LayerApiRecord, layerFromApi } from '@/documents/operations/layer-requests'
 import { purgeDocuments, removeDocumentAction } from '@/documents/operations/local-removal'
 import { pageAddedAction, pageDeletedAction, pageUpdatedAction } from '@/documents/operations/page-operations'
+import { bringBackAgain } from '@/documents/operations/set-back-server'
 import { addBookmarks, changeBookmark, removeBookmarks } from '@/documents/store/bookmarks'
 import { emitDocumentApvReady, emitDocumentDeleted, emitDocumentReady } from '@/documents/store/document-events'
 import { isDocumentDeleted, isOfThisDevice, isTrashable } from '@/documents/store/document-records'
@@ -149,7 +150,10 @@ export function addDocumentNotificationHandler(
 const ABOUT_UPLOADS = new Set(['DocumentListReady', 'Upload'])
 
 function handleDocument({ payload }: { readonly payload: DocumentPayload }): void {
-  if (isOfThisDevice(findDocument(payload.documentId)) && !ABOUT_UPLOADS.has(payload.actionPerformed)) return
+  if (isOfThisDevice(findDocument(payload.documentId)) && !ABOUT_UPLOADS.has(payload.actionPerformed)) {
+    bringBackAgain([payload.documentId])
+    return
+  }
   const handler = DOCUMENT_NOTIFICATION_HANDLERS[payload.actionPerformed]
   if (handler)
     Promise.resolve(handler(payload)).catch((failure) => console.error('Answering a notification failed', failure))

@@ -3,6 +3,7 @@ import { loadPart } from '@/core/async/load-part'
 import { UnauthorizedError } from '@/core/errors'
 import { notificationsPath } from '@/services/endpoints'
 import { getAuthToken } from '@/services/http-client'
+import { greetServer } from '@/services/server-starts'
 
 // One connection for the window, open as long as somebody here wants to hear something.
 
@@ -72,6 +73,8 @@ async function connect(): Promise<HubConnection> {
         }
       }
     })
+  // What others do now would hide that something from before is lost.
+  await greetServer()
   await next.start()
   return next
 }

@@ -93,9 +93,23 @@ interface Kind<T> {
 const byId = <T extends { readonly id: string }>(items: readonly T[]): Map<string, T> =>
   new Map(items.map((item) => [item.id, item]))
 
+/**
+ * What the server has, as far as it is to be brought to what is here. Where it has lost something, others may go on there
+ * already: only what it lacks goes there.
+ */
+function asKnown<T extends { readonly id: string }>(
+  id: string,
+  stored: readonly T[],
+  here: readonly T[],
+): readonly T[] {
+  if (findDocument(id)?.lostSince === undefined) return stored
+  const ids = new Set(stored.map((item) => item.id))
+  return here.filter((item) => ids.has(item.id))
+}
+
 /** Brings the things of a kind on the server to what they are here. */
-function createSender<T extends { readonly id: string }>(kind: Kind<T>, refuse: Refuse): Sender {
-  const known = byId(kind.stored)
+function createSender<T extends { readonly id: string }>(id: string, kind: Kind<T>, refuse: Refuse): Sender {
+  const known = byId(asKnown(id, kind.stored, kind.read()))
   const isKnown = (item: T): boolean => {
     const stored = known.get(item.id)
     return stored === item || (stored !== undefined && isStoredAs(kind.toApi(item), kind.toApi(stored)))
@@ -121,7 +135,9 @@ function createSender<T extends { readonly id: string }>(kind: Kind<T>, refuse: 
 // ---- the document and its pages ----
 
 export function detailSender(id: string, { title, tags }: DocumentOnServer): Sender {
-  let known = { title, tags: tags ?? [] }
+  // Only its owner names a document.
+  const isOwn = (findDocument(id)?.role ?? 'owner') === 'owner'
+  let known = { title: isOwn ? title : findDocument(id)?.title, tags: tags ?? [] }
   return () => {
     const now = { title: findDocument(id)?.title || known.title, tags: findDocument(id)?.tags ?? [] }
     const AddTags = now.tags.filter((tag) => !known.tags.includes(tag))
@@ -142,9 +158,10 @@ export function pageSender(
   { pages: stored }: DocumentOnServer,
   sendFiles: (pages: readonly PageRecord[]) => Promise<void>,
 ): Sender {
-  const known = new Map<string, object>(stored.map((page) => [page.id, page]))
-  const revisions = new Map(stored.map((page) => [page.id, page.revision ?? 1]))
   const toSend = (page: PageRecord) => ({ ...pageToApi(page, id), revision: undefined })
+  const here = getDocumentPages(id)(getState()).map(toSend)
+  const known = new Map<string, object>(asKnown(id, stored, here).map((page) => [page.id, page]))
+  const revisions = new Map(stored.map((page) => [page.id, page.revision ?? 1]))
   return () => {
     const pages = getDocumentPages(id)(getState())
     const ids = new Set(pages.map((page) => page.id))
@@ -185,7 +202,7 @@ export async function layerSender(id: string, refuse: Refuse): Promise<Sender> {
     send: (layers) => Promise.all(layers.map((layer) => createLayerOnServer({ documentId: id }, layer))),
     remove: (layers) => Promise.all(layers.map((layer) => deleteLayerOnServer({ documentId: id }, layer.id))),
   }
-  return createSender(kind, refuse)
+  return createSender(id, kind, refuse)
 }
 
 const MOST_BOOKMARKS = 200
@@ -203,7 +220,7 @@ export async function bookmarkSender(id: string, refuse: Refuse): Promise<Sender
         await postBookmarkActions(id, bookmarks.slice(from, from + MOST_BOOKMARKS), BOOKMARK_ACTIONS.DELETE)
     },
   }
-  return createSender(kind, refuse)
+  return createSender(id, kind, refuse)
 }
 
 interface ScaleOfPage {
@@ -231,5 +248,5 @@ export async function scaleSender(id: string, refuse: Refuse): Promise<Sender> {
     send: (scales) =>
       Promise.all(scales.map(({ id: pageId, calibration }) => putCalibration({ pageId, documentId: id }, calibration))),
   }
-  return createSender(kind, refuse)
+  return createSender(id, kind, refuse)
 }

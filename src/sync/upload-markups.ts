@@ -5,6 +5,7 @@ import type { PageKey } from '@/core/values/document-keys'
 import { groupedBy } from '@/core/values/lists'
 import type { MarkupCommand } from '@/documents/annotations/change-intents'
 import { getAnnotation, getDeletedQueue, getPageAnnotationMap } from '@/documents/annotations/collection'
+import { findDocument } from '@/documents/store/documents-slice'
 import { fetchDocumentMarkups, postBulkAnnotationCommands } from './markup-requests'
 import { toApiAnnotation } from './server-annotations/annotation-records'
 import { buildCommandBatch } from './server-annotations/outgoing-commands'
@@ -72,6 +73,18 @@ async function post(documentId: string, changes: readonly Change[]): Promise<Rea
   return new Set(refused.map(({ cmdId }) => annotIds.get(cmdId) ?? ''))
 }
 
+/** So much the clocks of two devices may differ. */
+const CLOCKS_MS = 60_000
+
+const timeOf = ({ lastEdited, created }: { readonly lastEdited?: string; readonly created?: string }): number =>
+  Date.parse(lastEdited ?? created ?? '') || 0
+
+/** What is older than the server's loss and isn't there was deleted. */
+function isLost(record: AnnotationRecord, lostSince: number | undefined, stored?: object | null): boolean {
+  if (lostSince === undefined) return true
+  return timeOf(record) > Math.max(lostSince - CLOCKS_MS, timeOf(stored ?? {}))
+}
+
 const describe = ({ pageKey, command }: Change) => `a markup on page ${pageKey.page} (${command.annotation.type})`
 
 interface MarkupSender {
@@ -88,6 +101,7 @@ export async function markupSender(documentId: string, refuse: Refuse): Promise<
     sent.set(pageId, onPage)
     return onPage
   }
+  const { lostSince } = findDocument(documentId) ?? {}
   const pageKeys = new Map(getPageKeys(documentId).map((pageKey) => [pageKey.pageId, pageKey]))
   for await (const { markups } of fetchDocumentMarkups(documentId))
     for (const { pageId, annotationId: id = '', currentRevision: revision = 1, annotation } of markups) {
@@ -95,7 +109,8 @@ export async function markupSender(documentId: string, refuse: Refuse): Promise<
       const record = pageKey && getAnnotation(getState(), pageKey, id)
       const isSame =
         record && isStoredAs(toApiAnnotation({ ...inOwnName(record), revision }, { pageKey }), annotation ?? {})
-      sentOf({ pageId }).set(id, { revision, record: isSame ? record : undefined })
+      const isKnown = isSame || (record && !isLost(record, lostSince, annotation))
+      sentOf({ pageId }).set(id, { revision, record: isKnown ? record : undefined })
     }
 
   async function sendSome(changes: readonly Change[]): Promise<void> {
@@ -114,7 +129,9 @@ export async function markupSender(documentId: string, refuse: Refuse): Promise<
 
   return {
     send() {
-      const changes = getPageKeys(documentId).flatMap((pageKey) => findMarkupChanges(pageKey, sentOf(pageKey)))
+      const changes = getPageKeys(documentId)
+        .flatMap((pageKey) => findMarkupChanges(pageKey, sentOf(pageKey)))
+        .filter(({ record }) => !record || isLost(record, lostSince))
       if (changes.length === 0) return undefined
       return async () => {
         for (let from = 0; from < changes.length; from += MOST_COMMANDS)

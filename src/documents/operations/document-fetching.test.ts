@@ -2,7 +2,6 @@ import { expect, test, vi } from 'vitest'
 import { getState } from '@/core/store/access'
 import { setCurrentUser } from '@/core/user/current-user'
 import { answerRequests } from '@/services/fake-server'
-import { isUploadWanted } from '../store/document-records'
 import {
   addDocument,
   changeDocument,
@@ -40,19 +39,6 @@ test('what happens to documents while the list is on its way is newer than the l
   })
   await fetchDocumentAction({ documentId: 'plan' })
   expect(findDocument('plan')).toMatchObject({ title: 'First floor', apv: 3 })
-})
-
-test('what a server has lost that was set back to a backup goes there anew', async () => {
-  const own = { isCloud: true, role: 'owner', hasRemoteResources: true, cloudVersion: 5 } as const
-  addDocument({ id: 'older there', ...own })
-  addDocument({ id: 'missing there', ...own })
-  addDocument({ id: 'the same there', ...own, cloudVersion: 1 })
-  addDocument({ id: 'somebody else’s', ...own, role: 'reader' })
-  answerRequests(() => ({ documents: ['older there', 'the same there'].map((id) => onServer(id)) }))
-  await fetchDocumentsAction({ force: true })
-  const isSentAnew = (id: string) => isUploadWanted(findDocument(id))
-  const ids = ['older there', 'missing there', 'the same there', 'somebody else’s']
-  expect(ids.map(isSentAnew)).toEqual([true, true, false, false])
 })
 
 test('pages that come, change and go while a document is fetched stay so', async () => {

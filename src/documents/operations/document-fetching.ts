@@ -34,7 +34,7 @@ import {
 import { getDocumentPages } from '../store/pages-slice'
 import { clearDocumentData, clearInBackground, WITHOUT_PAGES } from './local-removal'
 import { aboutPages } from './page-commands'
-import { takeBackLost } from './set-back-server'
+import { bringBackAgain } from './set-back-server'
 
 const currentUserId = () => getCurrentUser(getState()).id
 
@@ -51,7 +51,7 @@ async function fetchList(): Promise<void> {
     const listed = await askForRecords('documents', getCloudDocuments, async () =>
       recordsById((await fetchAllDocuments<DocumentApiRecord>()).map(documentFromApi(currentUserId()))),
     )
-    takeBackLost(getCloudDocuments(), listed)
+    bringBackAgain(Object.keys(listed))
     const removedIds = setDocumentsFromFetch(Object.values(listed))
     for (const id of removedIds) clearInBackground(id)
   } catch (failure) {
@@ -95,7 +95,6 @@ export async function fetchDocumentAction({ documentId, data }: Fetch): Promise<
   })
   // Deleted here since it was asked for, it stays so.
   if (!document) return
-  takeBackLost(getKnown(), { [documentId]: document })
   setDocumentFromFetch({ document, pages: Object.values(pages) })
 }
 

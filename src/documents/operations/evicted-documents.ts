@@ -10,7 +10,10 @@ import { removeDocumentAction } from './local-removal'
 
 /** A document without a file and without markups is of no use. With markups, opening the file again brings both together. */
 export async function cleanUpEvictedDocumentsAction(): Promise<void> {
-  const local = Object.values(getDocumentEntries(getState())).filter((document) => !isCloudOrVirtual(document))
+  // The files of what the server has lost may have other names.
+  const local = Object.values(getDocumentEntries(getState())).filter(
+    (document) => !isCloudOrVirtual(document) && document.lostSince === undefined,
+  )
   let removed = 0
   for (const { id } of local) {
     // Its file waits for room on the disk.

@@ -1,25 +1,77 @@
+import { singleFlight } from '@/core/async/calls'
+import { NetworkRequestError } from '@/core/errors'
 import { getState } from '@/core/store/access'
-import { type DocumentRecord, isDocumentDeleted } from '../store/document-records'
-import { changeDocuments } from '../store/documents-slice'
+import { defineStore } from '@/core/store/slices'
+import { store } from '@/core/store/store'
+import { getCurrentUser } from '@/core/user/current-user'
+import { setAuthHooks } from '@/services/http-client'
+import { fetchServerStarts, type ServerStart } from '@/services/server-starts'
+import { hasFilesHere } from '../storage/browser-storage'
+import { type DocumentRecord, isCloudDocument, isDocumentDeleted } from '../store/document-records'
+import { changeDocuments, findDocument, getDocumentEntries } from '../store/documents-slice'
 import { getDocumentPageIds } from '../store/pages-slice'
 
-type ById = Readonly<Record<string, DocumentRecord>>
-
-/**
- * Only a server that was set back to a backup tells a lower version of a document than before. What it has lost may be
- * nowhere but here: the user's own documents are again ones of this device, and go there anew.
- */
-export function takeBackLost(known: ById, fetched: ById): void {
-  const isOlder = ({ id, cloudVersion = 0 }: DocumentRecord) => cloudVersion < (known[id]?.cloudVersion ?? 0)
-  if (!Object.values(fetched).some(isOlder)) return
-  const lost = Object.values(known).filter((document) => {
-    const { [document.id]: found } = fetched
-    const isOwn = document.role === 'owner' && document.hasRemoteResources && !isDocumentDeleted(document)
-    return isOwn && (!found || isOlder(found))
-  })
-  const changeOf = ({ id }: DocumentRecord) => {
-    const sentPageIds = getDocumentPageIds(id)(getState())
-    return [id, { isCloud: false, isUploading: true, sentPageIds }] as const
+declare module '@/core/store/root-state' {
+  interface RootState {
+    serverStart?: { readonly at: number }
   }
-  changeDocuments(Object.fromEntries(lost.map(changeOf)))
+}
+
+/** The last one that this device has heard of */
+const serverStart = defineStore(store, {
+  key: 'serverStart',
+  initialState: { at: 0 },
+  persist: true,
+  reach: 'windows',
+})
+
+/** Since when the server lacks what was done to a document, if it was set back to a backup. */
+const findLoss = ({ updatedAt = 0 }: DocumentRecord, starts: readonly ServerStart[]): number | undefined =>
+  starts.find(({ at, lastChange }) => lastChange < updatedAt && updatedAt < at)?.lastChange
+
+/** What the server has lost of them may be nowhere but here: they are this device's again, and go there anew. */
+async function takeBackLost(starts: readonly ServerStart[]): Promise<void> {
+  const lost = new Map<string, number>()
+  for (const document of Object.values(getDocumentEntries(getState()))) {
+    const lostSince = findLoss(document, starts)
+    const isKnownWhole = isCloudDocument(document) && document.hasRemoteResources && !isDocumentDeleted(document)
+    if (lostSince && isKnownWhole && (await hasFilesHere(document.id))) lost.set(document.id, lostSince)
+  }
+  const { id: ownerId } = getCurrentUser(getState())
+  const changeOf = ([id, lostSince]: readonly [string, number]) => {
+    const sentPageIds = getDocumentPageIds(id)(getState())
+    return [id, { isCloud: false, isUploading: true, ownerId, sentPageIds, lostSince }] as const
+  }
+  if (lost.size > 0) changeDocuments(Object.fromEntries([...lost].map(changeOf)))
+}
+
+const hearStart = singleFlight(async (at: number): Promise<void> => {
+  const { at: known } = serverStart.getState()
+  if (at <= known) return
+  // Whoever comes for the first time knows of nothing that could be lost.
+  if (known > 0) await takeBackLost(await fetchServerStarts(known))
+  serverStart.setState({ at })
+})
+
+const isAnythingLost = () => Object.values(getDocumentEntries(getState())).some(({ lostSince }) => lostSince)
+
+function watchServer() {
+  const { at: before } = serverStart.getState()
+  return async (at: number): Promise<void> => {
+    await hearStart(at)
+    // The question was about what the server had before.
+    if (serverStart.getState().at !== before && isAnythingLost()) throw new NetworkRequestError('SET_BACK')
+  }
+}
+
+/** From here on, nothing that the server says counts before it is known whether it was set back to a backup. */
+export const watchServerStarts = (): void => setAuthHooks({ watchServer })
+
+/** The server tells of documents that it had lost, or this user with them: what is here of them may go there now. */
+export function bringBackAgain(documentIds: readonly string[]): void {
+  const waiting = documentIds.filter((id) => {
+    const document = findDocument(id)
+    return document?.lostSince !== undefined && !document.isUploading
+  })
+  if (waiting.length > 0) changeDocuments(Object.fromEntries(waiting.map((id) => [id, { isUploading: true }])))
 }

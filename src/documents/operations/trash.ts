@@ -53,7 +53,8 @@ export async function deleteDocumentsAction(documentIds: readonly string[]): Pro
   const documents = findDocuments(documentIds)
   const trashed = documents.filter((document) => isTrashable(document, currentUserId()))
   // The server may have a part of a document that was on its way there.
-  const isThere = (document: DocumentRecord) => isCloudDocument(document) || document.sentPageIds !== undefined
+  const isThere = (document: DocumentRecord) =>
+    isCloudDocument(document) || (document.sentPageIds !== undefined && (document.role ?? 'owner') === 'owner')
   const ofCloud = documents.filter(isThere).map(({ id }) => id)
   wishForPlace(ofCloud, 'trash')
   moveToTrash(trashed.map(({ id }) => id))

@@ -103,6 +103,11 @@ export async function findStoredFile(key: string): Promise<Blob | null> {
 
 export const hasStoredDocument = (key: string): Promise<boolean> => documentStore.has(String(key))
 
+/** Whether the document was ever open on this device, and its files weren't thrown away since. */
+export const hasFilesHere = async (documentId: string): Promise<boolean> =>
+  (await hasStoredDocument(documentId)) ||
+  (await documentStore.transaction((records) => records.index('documentId').count(documentId))) > 0
+
 /** Gives a file a second key, under which it belongs to that document; false when there is no such file. */
 export async function restoreStoredDocument(sourceKey: string, targetKey: string): Promise<boolean> {
   if (await hasStoredDocument(targetKey)) return true

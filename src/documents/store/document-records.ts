@@ -98,6 +98,8 @@ export interface DocumentRecord {
    * then on its own file stays as it is, and each page names the file that holds it.
    */
   readonly sentPageIds?: readonly string[]
+  /** The server was set back to what it had then, and may lack what was done since. It is here, and goes there anew. */
+  readonly lostSince?: number
   /** Where the file can be downloaded, for a document that the server doesn't keep. */
   readonly url?: string
   /** What the document's pages hold is not in memory. */
