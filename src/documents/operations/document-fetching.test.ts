@@ -1,12 +1,13 @@
 import { expect, test, vi } from 'vitest'
 import { getState } from '@/core/store/access'
 import { setCurrentUser } from '@/core/user/current-user'
-import { answerRequests } from '@/services/fake-server'
+import { answerRequests, refusal } from '@/services/fake-server'
 import {
   addDocument,
   changeDocument,
   findDocument,
   getDocumentEntries,
+  getDocumentsFetchStatus,
   setDocumentFromFetch,
 } from '../store/documents-slice'
 import { addPages, changePages, deletePages, getDocumentPages } from '../store/pages-slice'
@@ -39,6 +40,17 @@ test('what happens to documents while the list is on its way is newer than the l
   })
   await fetchDocumentAction({ documentId: 'plan' })
   expect(findDocument('plan')).toMatchObject({ title: 'First floor', apv: 3 })
+})
+
+test('a list that could not be fetched is asked for again, without a word', async () => {
+  vi.useFakeTimers()
+  answerRequests(() => refusal(500))
+  await fetchDocumentsAction({ force: true })
+  expect(getDocumentsFetchStatus(getState())).toBe('failed')
+  answerRequests(() => ({ documents: [onServer('new', 'There again')] }))
+  await vi.runAllTimersAsync()
+  vi.useRealTimers()
+  await vi.waitFor(() => expect(findDocument('new')).toMatchObject({ title: 'There again' }))
 })
 
 test('pages that come, change and go while a document is fetched stay so', async () => {

@@ -2,6 +2,7 @@ import {
   ForbiddenError,
   HttpError,
   hasStatus,
+  isPassingFailure,
   matchError,
   NetworkRequestError,
   NotFoundError,
@@ -42,6 +43,17 @@ const currentUserId = () => getCurrentUser(getState()).id
 
 let listFetch: Promise<void> = Promise.resolve()
 
+const AGAIN_MS = 20_000
+let again: ReturnType<typeof setTimeout> | undefined
+
+/** What was wrong may pass without a word. Until then, whoever looks at the list reads that it is old. */
+function fetchListAgain(): void {
+  clearTimeout(again)
+  again = setTimeout(() => {
+    if (getDocumentsFetchStatus(getState()) === 'failed') listFetch = fetchList()
+  }, AGAIN_MS)
+}
+
 const getCloudDocuments = () =>
   recordsById(Object.values(getDocumentEntries(getState())).filter((document) => isCloudDocument(document)))
 
@@ -56,6 +68,7 @@ async function fetchList(): Promise<void> {
     for (const id of removedIds) clearInBackground(id)
   } catch (failure) {
     setDocumentsFetchStatus('failed')
+    if (isPassingFailure(failure)) fetchListAgain()
     if (!NetworkRequestError.is(failure)) console.error('Fetching the list of documents failed', failure)
   }
 }
