@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { createDeferred } from '@/core/async/calls'
 import { getState, useStoreSelector } from '@/core/store/access'
 import type { DocumentRecord } from '@/documents/store/document-records'
 import { addDocuments, getDocumentEntries } from '@/documents/store/documents-slice'
@@ -79,4 +80,18 @@ test('too long a tag is refused, and the text stays to be mended', async () => {
   await expect.element(page.getByText(/is too long \(max 50 characters\)/)).toBeVisible()
   await expect.element(page.getByRole('textbox')).toHaveValue(`fine,${'x'.repeat(51)}`)
   expect(requests).toEqual([])
+})
+
+test('the next tag can be typed while the last one is on its way', async () => {
+  const line = createDeferred<null>()
+  answerRequests((request, body) => {
+    requests.push([request, body])
+    return line.promise
+  })
+  addDocuments([plan('c', [])])
+  mount(<Tags ids={['c']} />)
+  await page.getByRole('button', { name: 'Tags' }).click()
+  await userEvent.keyboard('red{Enter}blue{Enter}')
+  line.resolve(null)
+  await expect.poll(() => getDocumentEntries(getState()).c?.tags).toEqual(['blue', 'red'])
 })

@@ -105,8 +105,11 @@ export function DocumentTagsForm({ tags = EMPTY_ARRAY, documents }: TagsFormProp
       messageError(`Tag "${tooLong}" is too long (max ${MOST_CHARACTERS} characters)`)
       return
     }
-    // What could not be added stays for another try; what was typed meanwhile is for the next one.
-    if (typed.added.length === 0 || (await change(typed.added, []))) setText((now) => (now === text ? '' : now))
+    // The next one may be typed at once.
+    setText('')
+    if (typed.added.length === 0 || (await change(typed.added, []))) return
+    // What could not be added comes back for another try.
+    setText((now) => (now.trim() ? `${text}, ${now}` : text))
   }
   return (
     <form onSubmit={submit} noValidate>
