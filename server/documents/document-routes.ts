@@ -269,17 +269,21 @@ export const documentRoutes: Routes = {
       call,
       hasFields({ AddTags: isTagList, RemoveTags: isTagList }),
     )
-    await call.db.transaction().execute(async (db) => {
-      const mine = db
+    const { documentId, userId } = call.access
+    // The user's other devices show them, too; to nobody else they mean anything.
+    await changeContents(call.db, call.access, async (db) => {
+      const { tags } = await db
         .selectFrom('document_users')
         .select('tags')
-        .where('document_id', '=', call.access.documentId)
-        .where('user_id', '=', call.access.userId)
-      const { tags } = await mine.forUpdate().executeTakeFirstOrThrow()
+        .where('document_id', '=', documentId)
+        .where('user_id', '=', userId)
+        .forUpdate()
+        .executeTakeFirstOrThrow()
       const kept = tags.filter((tag) => !RemoveTags.includes(tag))
       const next = uniqueValues([...kept, ...AddTags.map(cleanText).filter((tag) => tag.trim())])
       if (next.length > MOST_TAGS) throw invalid('A document has at most 200 tags.')
       await changeMembership(db, call.access, { tags: next })
+      return { result: undefined, events: [ownEvent(documentId, userId, 'Changed')] }
     })
   }),
 

@@ -170,6 +170,11 @@ it('tells all windows of an account of its changes', async () => {
   await ann('POST', '/identity/api/v2/profile', { company: 'Acme' })
   for (const { heard } of [first, second])
     await expect.poll(() => heard).toContainEqual(expect.objectContaining({ target: 'ReceiveSelf', company: 'Acme' }))
+
+  const { id: documentId } = await upload(ann)
+  await ann('POST', `/api/v1/documents/${documentId}/tags`, { AddTags: ['Roof'], RemoveTags: [] })
+  for (const { heard } of [first, second])
+    await expect.poll(() => heard).toContainEqual(expect.objectContaining({ documentId, actionPerformed: 'Changed' }))
 })
 
 it('lets one tab bring a document into its drive each time that all are asked', async () => {
