@@ -43,6 +43,7 @@ const WAITING_WORK: readonly WaitingWork[] = [
       const kept = new Set(own.flatMap(({ id }) => getDocumentPageIds(id)(getState())))
       return records.some(({ val }) => pagesOfWork(parseWork(val) ?? {}).some((pageId) => !kept.has(pageId)))
     },
+    send: async () => (await import('@/documents/annotations/unfinished-work')).untilNobodyIsAtWork(),
   },
   {
     warning:

@@ -18,6 +18,7 @@ import {
   takeInHand,
   type UnfinishedWork,
   unfinishedWork,
+  workLockName,
 } from '@/documents/annotations/unfinished-work'
 import type { DocumentHandle } from '@/documents/opening/document-handle'
 import { fetchWholeIfCloud } from '@/documents/operations/cloud-documents'
@@ -35,9 +36,6 @@ import { withComputedBounds } from '../renderers/annotation-bounds'
 /** Shorter than it takes to press another key */
 const SAVE_INTERVAL_MS = 100
 
-/** As long as it is held, somebody is still at it. */
-const lockName = (key: string): string => `unfinished work ${key}`
-
 type ReadWork = () => UnfinishedWork | null
 
 /** `last` gives the work as it was last there: its document may go before the next key is saved. */
@@ -45,7 +43,7 @@ function keepWork(read: ReadWork, last: ReadWork): () => void {
   const key = newId()
   const userId = getCurrentUserId(getState())
   const end = createDeferred<void>()
-  navigator.locks?.request(lockName(key), () => end.promise).catch(reportError)
+  navigator.locks?.request(workLockName(key), () => end.promise).catch(reportError)
   const letGo = takeInHand(key, () => read() !== null)
   let latest = read()
   let saved: string | undefined
@@ -158,7 +156,7 @@ async function forWorkLeftBehind(
     const work = await readWork(key)
     if (!work || !isMeant(work)) continue
     if (navigator.locks) {
-      await navigator.locks.request(lockName(key), { ifAvailable: true }, (lock) => lock && tryToTake())
+      await navigator.locks.request(workLockName(key), { ifAvailable: true }, (lock) => lock && tryToTake())
     } else await tryToTake()
   }
 }

@@ -27,6 +27,15 @@ export function parseWork(text: string | undefined): UnfinishedWork | undefined 
   return 'type' in value ? { changes: [{ after: value }] } : value
 }
 
+/** As long as it is held, somebody is still at it. */
+export const workLockName = (key: string): string => `unfinished work ${key}`
+
+/** Another window that was told to finish takes a moment to save what it has made of it. */
+export async function untilNobodyIsAtWork(): Promise<void> {
+  const keys = (await unfinishedWork.getAllKeys()) as string[]
+  await Promise.all(keys.map((key) => navigator.locks?.request(workLockName(key), () => undefined)))
+}
+
 export const pagesOfWork = ({ changes = [], shape }: UnfinishedWork): readonly string[] => [
   ...changes.flatMap(({ after }) => after?.pageId ?? []),
   ...(shape ? [shape.pageId] : []),

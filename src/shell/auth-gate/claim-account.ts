@@ -1,5 +1,6 @@
 import { getIsCurrentUserAnonymous } from '@/account/profile'
 import { singleFlight } from '@/core/async/calls'
+import { isPassingFailure } from '@/core/errors'
 import { getState } from '@/core/store/access'
 import { getCurrentUserId } from '@/core/user/current-user'
 import { fetchDocumentsAction } from '@/documents/operations/document-fetching'
@@ -29,6 +30,8 @@ export const claimAnonymousAccount = singleFlight(async (): Promise<void> => {
     messageSuccess('Successfully claimed anonymous documents')
     void fetchDocumentsAction({ force: true })
   } catch (failure) {
-    messageCritical('claiming anonymous documents', failure)
+    // It is asked for again with whatever else the connection brings up to date.
+    if (isPassingFailure(failure)) console.warn('Claiming what a guest has done must wait', failure)
+    else messageCritical('claiming anonymous documents', failure)
   }
 })

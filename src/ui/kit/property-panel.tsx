@@ -42,8 +42,9 @@ export function Field({ label, actions, labelClassName, className, children, ...
       {...rest}
     >
       {(label || actions) && (
-        <div className="flex min-h-5 items-center gap-2">
-          <span id={labelId} className={cx('min-w-0 flex-1 text-xs text-fore-200', labelClassName)}>
+        // Where both don't fit, the actions go below: words stay whole.
+        <div className="flex min-h-5 flex-wrap items-center justify-end gap-x-2">
+          <span id={labelId} className={cx('min-w-min flex-1 text-xs wrap-break-word text-fore-200', labelClassName)}>
             {label}
           </span>
           {actions}
