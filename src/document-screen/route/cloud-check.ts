@@ -58,7 +58,7 @@ async function checkCloudDocument(
 }
 
 /** Whether the document can be shown; `attempt` counts how often that was asked. */
-export function useDocumentCheck(documentId: string, attempt: number): DocumentCheck {
+export function useDocumentCheck(documentId: string, attempt: number, isRevoked: boolean): DocumentCheck {
   const [check, setCheck] = useState(() => firstCheck(documentId))
   const server = useSyncExternalStore(listenToCloudDocuments, getCloudDocuments)
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new attempt asks anew.
@@ -75,6 +75,6 @@ export function useDocumentCheck(documentId: string, attempt: number): DocumentC
       tell({ error: errorTypeOf(failure) })
     })
     return () => controller.abort()
-  }, [documentId, attempt, server])
+  }, [documentId, attempt, isRevoked, server])
   return check
 }

@@ -8,7 +8,7 @@ import { newId } from '@/core/values/ids'
 import { type CloudDocuments, setCloudDocuments } from '@/documents/operations/cloud-documents'
 import { emitDocumentApvReady, emitDocumentDeleted } from '@/documents/store/document-events'
 import type { DocumentRecord } from '@/documents/store/document-records'
-import { addDocument, getDocumentById, updateDocument } from '@/documents/store/documents-slice'
+import { addDocument, getDocumentById, setDocumentsFromFetch, updateDocument } from '@/documents/store/documents-slice'
 import { headDocument } from '@/services/document-requests'
 import { mount } from '@/ui/kit/mount'
 import { DocumentRoute } from './document-route'
@@ -70,6 +70,22 @@ test('a document whose connection was lost says so, and opens by itself once the
   expect(bringUpToDate).toHaveBeenCalledOnce()
   vi.mocked(headDocument).mockResolvedValue({ status: 200, headers: {} })
   await vi.waitFor(() => expect(bringUpToDate).toHaveBeenCalledTimes(2))
+})
+
+test.each<[string, Partial<DocumentRecord> | undefined, string]>([
+  ['was refused', undefined, 'We can’t find this document'],
+  ['was withdrawn', { isCloud: true, apv: 3, accessRevoked: true }, 'Document unavailable'],
+])('a document that %s opens by itself as soon as somebody is let in', async (_name, fields, text) => {
+  dispatch('authTokenSet', 'token')
+  const bringUpToDate = vi.fn<CloudDocuments['bringUpToDate']>().mockResolvedValue()
+  if (!fields) bringUpToDate.mockRejectedValueOnce(new ForbiddenError('A', ''))
+  const { id } = open(fields, { bringUpToDate })
+  await expect.element(heading(text)).toBeVisible()
+  bringUpToDate.mockClear()
+  // The owner has said yes: the document is in the server's list.
+  setDocumentsFromFetch([{ id, title: 'Plan', isCloud: true, apv: 3 }])
+  await vi.waitFor(() => expect(bringUpToDate).toHaveBeenCalledExactlyOnceWith(id))
+  await expect.element(heading(text)).not.toBeInTheDocument()
 })
 
 test('a document of the server is fetched as soon as the page is connected, which comes after the first screen', async () => {

@@ -59,7 +59,7 @@ function OpenDocument({ documentId }: { readonly documentId: string }) {
     return isCloudDocument(document) && !document?.hasRemoteResources
   })
   const [attempt, setAttempt] = useState(0)
-  const check = useDocumentCheck(documentId, attempt)
+  const check = useDocumentCheck(documentId, attempt, isRevoked)
   const [failed, setFailed] = useState<Failure>()
   const failure = failed ?? findFailure(check, isKnown)
   useDocumentTab(documentId, isKnown && isOpen)
@@ -78,14 +78,16 @@ function OpenDocument({ documentId }: { readonly documentId: string }) {
     const document = getDocumentById(documentId)(state)
     return document !== null && !isDocumentDeleted(document)
   })
-  useEffect(() => {
-    // Whoever has deleted it can take that back.
-    if (isThere) setFailed((last) => (last?.type === 'cloudDocumentNotFound' ? undefined : last))
-  }, [isThere])
   const retry = useStableCallback(() => {
     setFailed(undefined)
     setAttempt(attempt + 1)
   })
+  const isShut = failure?.type === 'cloudDocumentNotFound' || failure?.type === 'noPermission'
+  const openShut = useStableCallback(() => isShut && retry())
+  useEffect(() => {
+    // Whoever has asked was let in, or whoever has deleted it takes that back.
+    if (isThere) openShut()
+  }, [isThere, openShut])
   const isCutOff = failure?.type === 'noConnection'
   useEffect(() => (isCutOff ? whenServerIsBack(documentId, retry) : undefined), [documentId, isCutOff, retry])
   const hasFailed = failure !== undefined
