@@ -3,6 +3,7 @@ import { lazyPart } from '@/core/async/load-part'
 import { setUnsaved } from '@/core/storage/unsaved-work'
 import { getPersistor, useStoreSelector } from '@/core/store/access'
 import { getDocumentEntries } from '@/documents/store/documents-slice'
+import { getWaitingDocuments } from '@/documents/store/waiting-documents'
 import { getFileUploads, hasActiveUploads } from '@/services/uploads'
 
 const EventsTray = lazyPart(async () => (await import('@/sharing/uploads-tray/events-tray')).EventsTray, Infinity)
@@ -14,13 +15,16 @@ export function Events({ documentId }: { readonly documentId: string | undefined
   const hasRevoked = useMemo(() => Object.values(documents).some(({ accessRevoked }) => accessRevoked), [documents])
   const isUploading = useStoreSelector(hasActiveUploads)
   useEffect(() => setUnsaved('uploads', isUploading), [isUploading])
-  // Where the state isn't saved, the next page wouldn't know of them.
+  const waiting = useStoreSelector(getWaitingDocuments)
+  // Where the state isn't saved, the next page wouldn't know of them, nor of those whose owner has signed out.
   const hasOwn = useMemo(
     () =>
       // The sample document is nobody's; what is being put together of pages has an owner.
       !getPersistor() &&
-      Object.values(documents).some(({ isCloud, isVirtual, ownerId }) => !isCloud && !(isVirtual && !ownerId)),
-    [documents],
+      [...Object.values(documents), ...Object.values(waiting)].some(
+        ({ isCloud, isVirtual, ownerId }) => !isCloud && !(isVirtual && !ownerId),
+      ),
+    [documents, waiting],
   )
   useEffect(() => setUnsaved('documents', hasOwn), [hasOwn])
   if (!hasUploads && !hasRevoked) return null

@@ -26,8 +26,10 @@ const waitingDocuments = defineStore(store, {
   reach: 'windows',
 })
 
+export const getWaitingDocuments = (state: RootState): Entries => waitingDocuments.getState(state)
+
 export const isWaitingForOwner = (state: RootState, id: string): boolean =>
-  Object.hasOwn(waitingDocuments.getState(state), id)
+  Object.hasOwn(getWaitingDocuments(state), id)
 
 function split(entries: Entries, isFirst: (document: DocumentRecord) => boolean): [first: Entries, others: Entries] {
   const [first, others]: [Record<string, DocumentRecord>, Record<string, DocumentRecord>] = [{}, {}]
