@@ -1,4 +1,6 @@
 import { useMemo } from 'react'
+import type { AnnotationRecord } from '@/annotations/records'
+import { memoizeLast } from '@/core/async/calls'
 import { getState, useStoreSelector } from '@/core/store/access'
 import { DAY } from '@/core/text/dates'
 import { getCurrentUser } from '@/core/user/current-user'
@@ -12,6 +14,13 @@ import { useSelectionData } from './selection-data'
 const oneOr = (values: readonly string[], several: 'authors' | 'dates' | 'layers'): string =>
   values.length <= 1 ? (values[0] ?? '') : getFunctionMessage(`selectionMenu.${several}`)({ count: values.length })
 
+/** The bar and the panel show the same ones. */
+const daysOf = memoizeLast((annotations: readonly AnnotationRecord[]): readonly string[] => {
+  const times = annotations.map(({ created }) => Date.parse(created)).filter((time) => !Number.isNaN(time))
+  const days = uniqueValues(times.map((time) => new Date(time).setHours(0, 0, 0, 0)))
+  return days.map((day) => DAY.format(day))
+})
+
 /** Who made the selected markups, when, and on which layers they lie. Thousands of them aren't asked at every change. */
 export function useSelectionFacts() {
   const { annotations, documentKey } = useSelectionData().data
@@ -22,11 +31,7 @@ export function useSelectionFacts() {
     () => uniqueValues(annotations.map((annotation) => markupAuthor(annotation, { user, users }))),
     [annotations, user, users],
   )
-  const dates = useMemo(() => {
-    const times = annotations.map(({ created }) => Date.parse(created)).filter((time) => !Number.isNaN(time))
-    const days = uniqueValues(times.map((time) => new Date(time).setHours(0, 0, 0, 0)))
-    return days.map((day) => DAY.format(day))
-  }, [annotations])
+  const dates = daysOf(annotations)
   const all = useStoreSelector(getLayersOfDocument(documentId))
   const layers = useMemo(() => {
     const layerIds = uniqueValues(annotations.map((annotation) => layerIdOf(annotation, all)))

@@ -1,4 +1,3 @@
-import { useMemo } from 'react'
 import { isTextType } from '@/annotations/kinds'
 import { getAnnotationType } from '@/annotations/records'
 import {
@@ -11,6 +10,7 @@ import {
   type SelectionGeometry,
   selectionGeometry,
 } from '@/canvas/interaction/selection-geometry'
+import { memoizeLast } from '@/core/async/calls'
 import type { EditionTransform } from '@/documents/annotations/collection'
 import { translate } from '@/ui/messages/lookup'
 import { editSelection } from './edit-selection'
@@ -34,16 +34,16 @@ interface TransformField {
   readonly build: (geometry: SelectionGeometry, value: number) => EditionTransform | null
 }
 
+/** The panel is opened and closed over the same selection. */
+const geometryOf = memoizeLast(selectionGeometry)
+
 /** Where the selection lies on its page, how large it is and how it is turned, in points and degrees */
 export function TransformFields() {
   const { data } = useSelectionData()
   const { page, pageKey, canEditAll } = data
   const annotations = markupsOfPage(data)
   const dimensions = page?.dimensions
-  const geometry = useMemo(
-    () => (dimensions ? selectionGeometry(annotations, dimensions) : null),
-    [annotations, dimensions],
-  )
+  const geometry = dimensions ? geometryOf(annotations, dimensions) : null
   if (!geometry || !dimensions || !pageKey) return null
   const can = (kind: 'translate' | 'scale' | 'rotate') => canEditAll && canTransformAll(annotations, kind)
   // The height of a text follows its words.
