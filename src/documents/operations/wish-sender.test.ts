@@ -5,6 +5,7 @@ import { answerRequests, refusal } from '@/services/fake-server'
 import { getDocumentWishes } from '../store/document-wishes'
 import { addDocuments, findDocument } from '../store/documents-slice'
 import { updateDocumentTagsAction } from './document-edits'
+import { fetchDocumentAction } from './document-fetching'
 import { deleteDocumentsAction, deleteDocumentsPermanentlyAction, restoreDocumentsAction } from './trash'
 import { sendDocumentWishes } from './wish-sender'
 
@@ -71,4 +72,22 @@ test('tags that are given without a connection are sent with the next one', asyn
   answer = () => null
   await sendDocumentWishes()
   expect(changes()).toEqual(['POST documents/d1/tags {"AddTags":["new","more"],"RemoveTags":["wrong"]}'])
+})
+
+test('tags on their way stay when the document is fetched meanwhile', async () => {
+  const tags: string[] = []
+  let fetched: Promise<void> | undefined
+  answerRequests(async (request, body) => {
+    if (request.startsWith('GET'))
+      return {
+        document: { id: 'd1', title: 'd1', ownerId: 'ann', role: 'Owner', version: 1, tags: [...tags], pages: [] },
+      }
+    fetched = fetchDocumentAction({ documentId: 'd1' })
+    await new Promise((resolve) => setTimeout(resolve))
+    tags.push(...(body as { AddTags: string[] }).AddTags)
+    return null
+  })
+  await updateDocumentTagsAction(['d1'], ['red'], [])
+  await fetched
+  expect(findDocument('d1')?.tags).toEqual(['red'])
 })

@@ -2,6 +2,7 @@ import { getIsCurrentUserAnonymous } from '@/account/profile'
 import { hasStatus, isPassingFailure } from '@/core/errors'
 import { whileNoOtherTab } from '@/core/messaging/one-tab'
 import { getState } from '@/core/store/access'
+import { sendChange } from '@/core/store/server-answers'
 import { getConsumedLink, removeConsumedLink } from '@/services/account'
 import { deleteDocument, emptyDeletedDocuments, restoreDocument, setDocumentTags } from '@/services/document-requests'
 import { forgetMessage, messageInfo } from '@/ui/toasts/toasts-slice'
@@ -12,7 +13,10 @@ type Wishes = readonly (readonly [id: string, wish: DocumentWish])[]
 
 async function carryOut(documentId: string, { place, added = [], removed = [] }: DocumentWish): Promise<void> {
   const hasTags = added.length + removed.length > 0
-  if (hasTags && place !== 'trash') await setDocumentTags({ documentId }, { AddTags: added, RemoveTags: removed })
+  if (hasTags && place !== 'trash') {
+    const tags = { AddTags: added, RemoveTags: removed }
+    await sendChange(`document ${documentId}`, () => setDocumentTags({ documentId }, tags))
+  }
   if (place === 'list') await restoreDocument({ documentId })
   if (place !== 'trash') return
   await deleteDocument({ documentId }).catch((failure) => {
