@@ -1,7 +1,7 @@
 import { NetworkRequestError } from '@/core/errors'
 import { SERVER_WORD } from '@/core/platform/server-word'
 import { startsPath } from './endpoints'
-import { httpGet } from './http-client'
+import { httpHead } from './http-client'
 import { patientFetch, requireServerWord } from './patience'
 
 /** In milliseconds since 1970, by the server's clock */
@@ -12,7 +12,7 @@ export interface ServerStart {
 }
 
 /** Before anything is heard from it otherwise: whatever it answers tells when it began. */
-export const greetServer = (): Promise<unknown> => httpGet(startsPath)(null, { after: String(Date.now()) })
+export const greetServer = (): Promise<unknown> => httpHead(startsPath)(null, { after: String(Date.now()) })
 
 /** Asked by itself: all other answers wait for this one. */
 export async function fetchServerStarts(after: number): Promise<readonly ServerStart[]> {

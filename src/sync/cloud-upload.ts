@@ -137,8 +137,9 @@ async function isMissing({ id, lostSince, role }: DocumentRecord): Promise<boole
   } catch (failure) {
     if (role !== 'owner' || !hasStatus(failure, 404)) throw failure
   }
-  // All of it is lost.
+  // All of it is lost. The saved state may still have it as one of the cloud.
   changeDocument(id, { lostSince: undefined })
+  await getPersistor()?.flush()
   return true
 }
 
@@ -227,9 +228,13 @@ const inTurn = serialQueue()(uploadOnce)
 
 const aboutLoss = (id: string) => `what the server has lost of ${id}`
 
+/** It is tried again whenever the server tells of the document; the user has read it once. */
+const toldLost = new Set<string>()
+
 function tellLost(document: DocumentRecord | null): void {
-  if (document?.lostSince === undefined) return
+  if (document?.lostSince === undefined || toldLost.has(document.id)) return
   const { id, title } = document
+  toldLost.add(id)
   tellUser(
     `The server has lost “${title}”, or your latest state of it, and you may not put it back there. It stays on this device, where you can read and download it.`,
     aboutLoss(id),
