@@ -88,6 +88,7 @@ async function openWindow(browser = new SimulatedBrowser(), saved?: object, pers
       ...(await import('@/documents/opening/document-offload')),
       ...(await import('./whole-document')),
       ...(await import('./cloud-upload')),
+      ...(await import('./local-documents')),
       ...(await import('./command-queue')),
       ...(await import('./uploads-elsewhere')),
     }
@@ -381,8 +382,9 @@ test('a server that was set back to a backup gets what it has lost from whoever 
   }
 })
 
-test('a document of somebody else that the server has lost stays here until its owner brings it back', async () => {
-  const ben = await server.register('ben')
+/** Ben has made a document and shared it with Ann, and the server has lost it. */
+async function loseSharedDocument(name: string) {
+  const ben = await server.register(name)
   sender = ben
   const setBack = await server.backUp()
   const bens = await openWindow(undefined, undefined, ben)
@@ -398,13 +400,26 @@ test('a document of somebody else that the server has lost stays here until its 
   await setBack()
   await comeBack(anns)
   expect(told.mock.calls).toEqual([[expect.stringContaining('has lost “Plan”'), expect.anything()]])
-  const withHers = { ...WHOLE, pages: [['by Ann', 'line 0'], ['line 1'], ['line 2']] }
-  expect(read(anns, id)).toEqual(withHers)
+  return { id, invite, bens, anns }
+}
 
+const WITH_HERS = { ...WHOLE, pages: [['by Ann', 'line 0'], ['line 1'], ['line 2']] }
+
+test('a document of somebody else that the server has lost stays here until its owner brings it back', async () => {
+  const { id, invite, bens, anns } = await loseSharedDocument('ben')
+  expect(read(anns, id)).toEqual(WITH_HERS)
   await comeBack(bens)
   await invite()
   for (const _time of ['hears of it', 'sends it']) await comeBack(anns)
   expect(anns.app.findDocument(id)).toMatchObject({ isCloud: true, role: 'collaborator' })
   await bens.do((app) => app.fetchWholeDocument(id))
-  expect([read(anns, id), read(bens, id)]).toEqual([withHers, withHers])
+  expect([read(anns, id), read(bens, id)]).toEqual([WITH_HERS, WITH_HERS])
+})
+
+test('whoever uploads what the server has lost of somebody else makes it their own', async () => {
+  const { id, anns } = await loseSharedDocument('bob')
+  sender = ann
+  await anns.do((app) => app.uploadDocumentsToCloud([id]))
+  expect(anns.app.findDocument(id)).toMatchObject({ isCloud: true, role: 'owner' })
+  expect(await readElsewhere(id)).toEqual(WITH_HERS)
 })

@@ -29,6 +29,7 @@ import {
   getDocumentEntries,
 } from '@/documents/store/documents-slice'
 import { setPendingDocumentFile } from '@/documents/worker/open-documents'
+import { headDocument } from '@/services/document-requests'
 import { getAppDialogs } from '@/ui/app-dialogs'
 import { uploadDocument } from './cloud-upload'
 
@@ -105,6 +106,16 @@ function signInToUpload([id = '', ...others]: readonly string[]): Promise<unknow
   return dispatch(signinAction({ acrValues: { displaymode: 'cloud' }, redirectData }))
 }
 
+/** Whoever uploads what the server has lost of somebody else makes it their own. */
+async function claimLost(ids: readonly string[]): Promise<void> {
+  for (const documentId of ids) {
+    const { status } = await headDocument({ documentId })
+    if (status === 404) changeDocument(documentId, { lostSince: undefined, role: 'owner' })
+  }
+}
+
+const isLostOfOthers = ({ lostSince, role }: DocumentRecord) => lostSince !== undefined && role !== 'owner'
+
 /**
  * Brings documents of this device to the user's cloud storage. It is noted of all before the first one goes: whatever happens
  * meanwhile, the others follow. Ends when all are there, and fails with the first that the server refuses.
@@ -115,6 +126,8 @@ export async function uploadDocumentsToCloud(ids: readonly string[], onUploaded?
     return
   }
   const own = ids.filter((id) => isOfThisDevice(findDocument(id)))
+  const lost = own.filter((id) => isLostOfOthers(findDocument(id) as DocumentRecord))
+  if (lost.length > 0) await claimLost(lost)
   changeDocuments(Object.fromEntries(own.map((id) => [id, { isUploading: true }])))
   const uploads = await Promise.allSettled(
     own.map(async (id) => {
