@@ -18,6 +18,7 @@ import {
   sendUnsentSettings,
   setUserSettingAction,
   updateUserSettingsAction,
+  whenSettingsLoaded,
 } from './settings-changes'
 import {
   ANALYTICS_SAVE_DELAY,
@@ -66,6 +67,18 @@ test('reads what the server keeps as texts, and gives the rest its default', asy
   expect(getGridSize(getState())).toBe(230)
   expect(getLayout(getState())).toEqual({ type: 'grid', size: 'sm', value: 'grid_sm' })
   expect(getUserSettings(getState())).not.toHaveProperty('dashboardListLayout')
+})
+
+test('whoever signs in is asked what they have chosen, not what the guest had', async () => {
+  setCurrentUser(null)
+  await refreshUserSettings()
+  setCurrentUser({ id: 'ada', email: 'ada@example.com' })
+  const seen: unknown[] = []
+  whenSettingsLoaded(() => seen.push(setting('autoSync')))
+  expect(seen).toEqual([])
+  fetched.mockResolvedValue({ settings: { autoSync: 'false' } })
+  await refreshUserSettings()
+  expect(seen).toEqual([false])
 })
 
 test('a change made before the settings arrive survives them and replaces none of them', async () => {

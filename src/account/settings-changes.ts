@@ -3,6 +3,7 @@ import { HttpError, hasStatus, isPassingFailure } from '@/core/errors'
 import { useStableCallback } from '@/core/hooks/callbacks'
 import { getState, type Thunk, useStoreSelector } from '@/core/store/access'
 import { mergeChanges } from '@/core/store/merge-changes'
+import type { RootState } from '@/core/store/root-state'
 import { defineStore } from '@/core/store/slices'
 import { setAtPath } from '@/core/store/state-paths'
 import { appResetAction, store } from '@/core/store/store'
@@ -104,6 +105,19 @@ function takeAlongChoices(): UserFields {
   return { ...Object.fromEntries(chosen), ...unsentSettings.getState() }
 }
 
+declare module '@/core/store/root-state' {
+  interface RootState {
+    areSettingsOfGuest?: boolean
+  }
+}
+
+/** Whoever signs in has those of the guest until the account's own have come. */
+const ofGuest = defineStore(store, { key: 'areSettingsOfGuest', initialState: false, persist: true, reach: 'windows' })
+
+/** Whether it is known what this user has chosen */
+export const areSettingsLoaded = (state: RootState): boolean =>
+  getUserSettings(state) !== null && (!ofGuest.getState(state) || getIsCurrentUserAnonymous(state))
+
 /** What the server has, under what it hasn't yet. A guest's settings are only here. */
 export const refreshUserSettings = singleFlight(async (): Promise<void> => {
   for (;;) {
@@ -117,6 +131,7 @@ export const refreshUserSettings = singleFlight(async (): Promise<void> => {
     if (isNewAccount) unsentSettings.setState(takeAlongChoices())
     const unsent = unsentSettings.getState()
     setSettings(withUnsent(withDefaultSettings(known), unsent))
+    ofGuest.setState(!answer)
     if (!answer) unsentSettings.resetToInitialState()
     else if (Object.keys(unsent).length > 0) sendSoon().catch(() => undefined)
     return
@@ -164,13 +179,13 @@ let stopWaiting: (() => void) | undefined
 
 /** Calls back as soon as the settings are there: at once, or when they have been fetched. */
 export function whenSettingsLoaded(run: () => void): void {
-  if (getUserSettings(getState())) {
+  if (areSettingsLoaded(getState())) {
     run()
     return
   }
   waiting.push(run)
   stopWaiting ??= store.subscribe(() => {
-    if (!getUserSettings(getState())) return
+    if (!areSettingsLoaded(getState())) return
     stopWaiting?.()
     stopWaiting = undefined
     for (const waitingRun of waiting.splice(0)) waitingRun()

@@ -1,5 +1,5 @@
 import { getIsCurrentUserAnonymous, getUserFullName, signinAction } from '@/account/profile'
-import { whenSettingsLoaded } from '@/account/settings-changes'
+import { areSettingsLoaded, whenSettingsLoaded } from '@/account/settings-changes'
 import { trackEvent } from '@/account/usage-events'
 import { delayResolve, retry, serialQueue } from '@/core/async/calls'
 import { hashFile } from '@/core/files/file-hash'
@@ -141,8 +141,7 @@ export async function uploadDocumentsToCloud(ids: readonly string[], onUploaded?
 
 /** As long as the account's settings aren't here, it may be switched off there. */
 export function isAutoUploadOn(state: RootState): boolean {
-  const settings = getUserSettings(state)
-  return !getIsCurrentUserAnonymous(state) && settings !== null && settings.autoSync !== false
+  return !getIsCurrentUserAnonymous(state) && areSettingsLoaded(state) && getUserSettings(state)?.autoSync !== false
 }
 
 export interface UploadOptions {
