@@ -86,7 +86,7 @@ test.each([
   expect(onAccessDenied).not.toHaveBeenCalled()
 })
 
-test('an answer that never comes, or stops in the middle, is a lost connection', async () => {
+test('an answer that never comes, or stops in the middle, is a lost connection in every browser', async () => {
   vi.useFakeTimers()
   const silent = (init?: RequestInit) =>
     new Promise<Response>((_, reject) =>
@@ -103,7 +103,11 @@ test('an answer that never comes, or stops in the middle, is a lost connection',
         }),
       ),
     )
-  for (const answer of [silent, halfSaid]) {
+  const brokenOff = () =>
+    serverAnswer(
+      new Response(new ReadableStream({ pull: () => Promise.reject(new TypeError('Error in input stream')) })),
+    )
+  for (const answer of [silent, halfSaid, brokenOff]) {
     fetch.mockImplementation(async (_, init) => answer(init))
     const asked = httpGet(documents)({ id: 1 }).catch((error: unknown) => error)
     await vi.advanceTimersByTimeAsync(200_000)

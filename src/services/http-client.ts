@@ -14,11 +14,14 @@ export function correlationHeader(): Record<string, string> {
 
 /** JSON when the answer says so, else text. */
 async function readResponseBody(response: Response): Promise<unknown> {
+  // Each browser has its own words for an answer that breaks off.
+  const text = await response.text().catch((failure: unknown) => {
+    throw new NetworkRequestError('BROKEN_OFF').withCause(failure)
+  })
+  if (!/application\/json/i.test(response.headers.get('Content-Type') ?? '')) return text
   try {
-    const isJson = /application\/json/i.test(response.headers.get('Content-Type') ?? '')
-    return isJson ? await response.json() : await response.text()
+    return JSON.parse(text)
   } catch (failure) {
-    console.error('Error reading response:', failure)
     throw new UnexpectedError("Couldn't read response.").withCause(failure).withData({ response })
   }
 }

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { createDeferred } from '@/core/async/calls'
+import { NetworkRequestError } from '@/core/errors'
 import { syncDocumentAnnotations } from './page-sync'
 import { keepDocumentWhole } from './whole-document'
 
@@ -19,4 +20,17 @@ test('markups that were asked for before the server began to tell of new ones ar
   first.resolve()
   await vi.waitFor(() => expect(syncDocumentAnnotations).toHaveBeenCalledTimes(2))
   whole.stop()
+})
+
+test('a document of which one request has failed is asked for again, though the live connection stands', async () => {
+  vi.useFakeTimers()
+  vi.mocked(syncDocumentAnnotations).mockClear().mockRejectedValueOnce(new NetworkRequestError('FAILED_TO_FETCH'))
+  const whole = keepDocumentWhole('plan')
+  whole.catchUp()
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(syncDocumentAnnotations).toHaveBeenCalledOnce()
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(syncDocumentAnnotations).toHaveBeenCalledTimes(2)
+  whole.stop()
+  vi.useRealTimers()
 })

@@ -1,4 +1,5 @@
 import { keyedSingleFlight } from '@/core/async/calls'
+import { isPassingFailure } from '@/core/errors'
 import { dispatch } from '@/core/store/access'
 import { ensureDocumentBookmarks } from '@/documents/operations/bookmark-operations'
 import { wholeDocuments } from '@/documents/operations/cloud-documents'
@@ -28,6 +29,8 @@ export const fetchWholeDocument = (documentId: string): Promise<void> =>
 
 /** Without the live connection, a document is whole as well, if only later. */
 const LONGEST_WAIT = 2000
+/** A line that has just come back often breaks once more, for one request alone. */
+const RETRY_MS = 10_000
 
 interface WholeDocument {
   /** To be called each time that the server has begun to tell what others do: what was done before is fetched. */
@@ -51,11 +54,18 @@ export function keepDocumentWhole(documentId: string): WholeDocument {
         await fetchWholeDocument(documentId)
       })
       .then(
-        () => void (!isStopped && wholeDocuments.add(documentId)),
-        (failure) => console.warn('Fetching a whole document failed', failure),
+        () => {
+          clearTimeout(timer)
+          if (!isStopped) wholeDocuments.add(documentId)
+        },
+        (failure) => {
+          console.warn('Fetching a whole document failed', failure)
+          clearTimeout(timer)
+          if (!isStopped && isPassingFailure(failure)) timer = setTimeout(catchUp, RETRY_MS)
+        },
       )
   }
-  const timer = setTimeout(catchUp, LONGEST_WAIT)
+  let timer = setTimeout(catchUp, LONGEST_WAIT)
   window.addEventListener('online', catchUp)
   return {
     catchUp,
