@@ -430,7 +430,8 @@ test.each([1, 2, 3])(
         if (!chosen || what < 3) return add({ [own]: `new ${roll(1000)}` })
         if (what < 7) return edit(chosen, { [own]: `edited ${roll(1000)}` })
         if (what < 8) return remove(chosen)
-        if (what < 9) return undo()
+        // What is left after an undo depends on what Ann's other window has written meanwhile.
+        if (what < 9 && tab.name !== 'ann') return undo()
         await (roll(2) === 0 ? sync() : syncAll()).catch(() => undefined)
         return undefined
       })
