@@ -107,7 +107,9 @@ test('an answer that never comes, or stops in the middle, is a lost connection i
     serverAnswer(
       new Response(new ReadableStream({ pull: () => Promise.reject(new TypeError('Error in input stream')) })),
     )
-  for (const answer of [silent, halfSaid, brokenOff]) {
+  // In the user's language
+  const cut = () => Promise.reject(new TypeError('Die Netzwerkverbindung wurde unterbrochen.'))
+  for (const answer of [silent, halfSaid, brokenOff, cut]) {
     fetch.mockImplementation(async (_, init) => answer(init))
     const asked = httpGet(documents)({ id: 1 }).catch((error: unknown) => error)
     await vi.advanceTimersByTimeAsync(200_000)

@@ -123,9 +123,7 @@ export async function authFetch({
     sentToken = ownHeaders.Authorization?.replace('Bearer ', '')
     const request = { ...FETCH_DEFAULTS, ...options, headers: { ...ownHeaders, ...extraHeaders } }
     const hearStart = hooks.watchServer()
-    const response = await patientFetch(url, request).catch((failure) => {
-      throw NetworkRequestError.tryFrom(failure)?.withCause(failure) ?? failure
-    })
+    const response = await patientFetch(url, request)
     if (isOtherServer) return response
     requireServerWord(response.status, response.headers.get(SERVER_WORD.name))
     await hearStart(Number(response.headers.get(SERVER_START)))

@@ -35,7 +35,7 @@ export function createPatience(giveUp: (reason: Error) => void): Patience {
 
 const sizeOf = (body: RequestInit['body']): number => (typeof body === 'string' ? body.length : 0)
 
-/** As `fetch`, but it never waits for ever. */
+/** As `fetch`, but it never waits for ever, and fails alike in all browsers. */
 export async function patientFetch(url: string, { signal, ...init }: RequestInit): Promise<Response> {
   const request = new AbortController()
   const patience = createPatience((reason) => request.abort(reason))
@@ -49,7 +49,8 @@ export async function patientFetch(url: string, { signal, ...init }: RequestInit
   patience.hear(LONGEST_SILENCE_MS + sizeOf(init.body) / SLOWEST_BYTES_A_MS)
   const response = await fetch(url, { ...init, signal: request.signal }).catch((failure: unknown) => {
     end()
-    throw failure
+    // Each browser has its own words for a lost connection, in the user's language. All call it a TypeError.
+    throw failure instanceof TypeError ? new NetworkRequestError('FAILED_TO_FETCH').withCause(failure) : failure
   })
   // Chromium gives an answer without content a body, which no copy of it may have.
   if (!response.body || response.status === 204) {

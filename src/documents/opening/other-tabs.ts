@@ -31,8 +31,9 @@ channel?.on('opened', ({ value = '' }) => {
 channel?.on('alsoOpen', ({ value = '' }) => openedElsewhere.add(value))
 // Its record is newer than what this tab knows.
 channel?.on('saved', ({ value = '' }) => openedElsewhere.add(value))
+/** Also what was open there before it was here */
 export function onOpenedElsewhere(listener: (documentId: string) => void): void {
-  channel?.on('opened', ({ value = '' }) => listener(value))
+  for (const event of ['opened', 'alsoOpen'] as const) channel?.on(event, ({ value = '' }) => listener(value))
 }
 export function onSavedElsewhere(listener: (documentId: string) => void): void {
   channel?.on('saved', ({ value = '' }) => listener(value))
