@@ -69,12 +69,14 @@ it('opens a file on a full disk as long as the page lives, and says so', async (
   vi.spyOn(console, 'error').mockReturnValue()
   fillDisk()
   const document = await createLocalDocument({ file: pdf('plan.pdf', 2) }, options)
-  expect(tellUser.mock.calls).toEqual([[expect.stringContaining('"plan.pdf" could not be kept'), document.id]])
+  // Whatever else is saved meanwhile fails, too.
+  const told = () => tellUser.mock.calls.filter(([, about]) => about === document.id)
+  expect(told()).toEqual([[expect.stringContaining('"plan.pdf" could not be kept'), document.id]])
   for (const _ of ['first', 'again']) {
     expect(await countPages(document)).toBe(2)
     await pdfDataCache.forceFreeUnusedResources()
   }
-  expect(tellUser).toHaveBeenCalledTimes(1)
+  expect(told()).toHaveLength(1)
 
   const before = getDocumentEntries(getState())
   await expect(createLocalDocument({ file: pdf('b') }, { ...options, storeDocument: true })).rejects.toThrow('Full')
