@@ -13,7 +13,7 @@ export function correlationHeader(): Record<string, string> {
 }
 
 /** JSON when the answer says so, else text. */
-async function readResponseBody(response: Response): Promise<unknown> {
+export async function readResponseBody(response: Response): Promise<unknown> {
   // Each browser has its own words for an answer that breaks off.
   const text = await response.text().catch((failure: unknown) => {
     throw new NetworkRequestError('BROKEN_OFF').withCause(failure)

@@ -1,7 +1,7 @@
 import { NetworkRequestError } from '@/core/errors'
 import { SERVER_WORD } from '@/core/platform/server-word'
 import { startsPath } from './endpoints'
-import { httpHead } from './http-client'
+import { httpHead, readResponseBody } from './http-client'
 import { patientFetch, requireServerWord } from './patience'
 
 /** In milliseconds since 1970, by the server's clock */
@@ -19,5 +19,5 @@ export async function fetchServerStarts(after: number): Promise<readonly ServerS
   const response = await patientFetch(startsPath({}, { after: String(after) }), { cache: 'no-store' })
   requireServerWord(response.status, response.headers.get(SERVER_WORD.name))
   if (!response.ok) throw new NetworkRequestError('NO_STARTS')
-  return ((await response.json()) as { starts: readonly ServerStart[] }).starts
+  return ((await readResponseBody(response)) as { starts: readonly ServerStart[] }).starts
 }

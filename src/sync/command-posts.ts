@@ -97,11 +97,17 @@ function rescueWords({ sent, ...folded }: Sent, { errorCode }: AnnotationCommand
   return { ...folded, sent: { id, type: 'add', annotation: rescued } }
 }
 
+/** Whatever goes wrong without an answer is the connection. */
+function failWithoutAnswer(failure: unknown): never {
+  throw HttpError.is(failure) ? failure : new NetworkRequestError('NETWORK_ERROR').withCause(failure)
+}
+
 /** Edits of an earlier session, which kept only what they change, are joined with what the server has. */
 async function askForRest(pageKey: PageKey, commands: readonly Sent[]): Promise<readonly AnnotationCommandResult[]> {
   if (commands.length === 0) return []
   const ids = commands.map(({ annotationId }) => annotationId)
-  const stored = new Map((await fetchPageMarkups(pageKey, ids)).map((markup) => [markup.annotationId, markup]))
+  const markups = await fetchPageMarkups(pageKey, ids).catch(failWithoutAnswer)
+  const stored = new Map(markups.map((markup) => [markup.annotationId, markup]))
   return commands.map(({ annotationId, sent: { id: cmdId } }) => {
     const markup = stored.get(annotationId)
     const errorCode = markup ? 'Stale' : 'AnnotId-NotFound'
@@ -123,10 +129,7 @@ async function request(commands: readonly Sent[]): Promise<readonly AnnotationCo
       pageKey,
       commands.map(({ sent }) => sent),
     )
-    // Whatever goes wrong from here on without an answer is the connection.
-    return await postPageCommands(pageKey, batch).catch((failure) => {
-      throw HttpError.is(failure) ? failure : new NetworkRequestError('NETWORK_ERROR').withCause(failure)
-    })
+    return await postPageCommands(pageKey, batch).catch(failWithoutAnswer)
   } catch (failure) {
     if (isPassingFailure(failure)) throw failure
     return { failure }
