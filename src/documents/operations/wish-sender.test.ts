@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { getState } from '@/core/store/access'
+import { store } from '@/core/store/store'
 import { setCurrentUser } from '@/core/user/current-user'
 import { answerRequests, refusal } from '@/services/fake-server'
 import { getDocumentWishes } from '../store/document-wishes'
@@ -61,6 +62,24 @@ test('only what was shown is deleted for good', async () => {
   await deleteDocumentsPermanentlyAction(['d1'])
   expect(changes()).toEqual(['POST documents/deleted/empty {"documentIds":["d1"]}'])
   expect([findDocument('d1'), isInTrash('d2')]).toEqual([null, true])
+})
+
+test('what was deleted without a connection and then for good is gone on the server, too', async () => {
+  answer = () => refusal(502)
+  await deleteDocumentsAction(['d1'])
+  await deleteDocumentsPermanentlyAction(['d1'])
+  requests = []
+  answer = () => null
+  await sendDocumentWishes()
+  expect(changes()).toEqual(['DELETE documents/d1', 'POST documents/deleted/empty {"documentIds":["d1"]}'])
+})
+
+test('other windows, which have copies, do nothing of it again', async () => {
+  const dispatched = vi.spyOn(store, 'dispatch')
+  await deleteDocumentsAction(['d1'])
+  const told = dispatched.mock.calls.map(([action]) => action).filter(({ type }) => type?.startsWith('documentWishes/'))
+  for (const action of told) store.dispatch({ ...structuredClone(action), isFromBroadcast: true })
+  expect(getDocumentWishes(getState())).toEqual({})
 })
 
 test('tags that are given without a connection are sent with the next one', async () => {

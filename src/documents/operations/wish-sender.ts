@@ -11,18 +11,22 @@ import { forEachDocument } from './many-documents'
 
 type Wishes = readonly (readonly [id: string, wish: DocumentWish])[]
 
-async function carryOut(documentId: string, { place, added = [], removed = [] }: DocumentWish): Promise<void> {
-  const hasTags = added.length + removed.length > 0
-  if (hasTags && place !== 'trash') {
-    const tags = { AddTags: added, RemoveTags: removed }
-    await sendChange(`document ${documentId}`, () => setDocumentTags({ documentId }, tags))
-  }
-  if (place === 'list') await restoreDocument({ documentId })
-  if (place !== 'trash') return
+async function moveToTrash(documentId: string): Promise<void> {
   await deleteDocument({ documentId }).catch((failure) => {
     if (!hasStatus(failure, 404)) throw failure
   })
   if (getIsCurrentUserAnonymous(getState()) && getConsumedLink(documentId)) removeConsumedLink(documentId)
+}
+
+async function carryOut(documentId: string, wish: DocumentWish): Promise<void> {
+  const { place, isTrashUnsent, added = [], removed = [] } = wish
+  const isKept = place === undefined || place === 'list'
+  if (isKept && added.length + removed.length > 0) {
+    const tags = { AddTags: added, RemoveTags: removed }
+    await sendChange(`document ${documentId}`, () => setDocumentTags({ documentId }, tags))
+  }
+  if (place === 'list') await restoreDocument({ documentId })
+  if (place === 'trash' || isTrashUnsent) await moveToTrash(documentId)
 }
 
 /** So many at once: the rest follows in the next round, and shows how far this is. */
@@ -38,16 +42,14 @@ function tellProgress(left: number, all: number): void {
 }
 
 async function sendRound(wishes: Wishes): Promise<ReadonlyMap<string, unknown>> {
-  const isGone = ([, { place }]: Wishes[number]) => place === 'gone'
-  const gone = wishes.filter(isGone).map(([id]) => id)
   const failures = new Map<string, unknown>()
-  const note = (ids: readonly string[]) => (failure: unknown) => {
-    for (const id of ids) failures.set(id, failure)
-  }
-  if (gone.length > 0) await emptyDeletedDocuments({ documentIds: gone }).catch(note(gone))
-  const others = wishes.filter((wish) => !isGone(wish))
-  for (const [[id], failure] of await forEachDocument(others, ([id, wish]) => carryOut(id, wish)))
+  for (const [[id], failure] of await forEachDocument(wishes, ([id, wish]) => carryOut(id, wish)))
     failures.set(id, failure)
+  const documentIds = wishes.flatMap(([id, { place }]) => (place === 'gone' && !failures.has(id) ? id : []))
+  if (documentIds.length === 0) return failures
+  await emptyDeletedDocuments({ documentIds }).catch((failure: unknown) => {
+    for (const id of documentIds) failures.set(id, failure)
+  })
   return failures
 }
 

@@ -2,7 +2,8 @@ import type { RootState } from '@/core/store/root-state'
 import { defineStore } from '@/core/store/slices'
 import { clearUserData, store } from '@/core/store/store'
 import { recordParser, soundRecords } from '@/core/store/stored-values'
-import { isListOf, isOneOf, isText } from '@/core/values/checks'
+import { isFlag, isListOf, isOneOf, isText } from '@/core/values/checks'
+import { deepEqual } from '@/core/values/deep-equal'
 import { uniqueValues } from '@/core/values/lists'
 
 /** Where a document is to be. Out of the trash, "gone" is for good. */
@@ -11,6 +12,8 @@ type Place = 'list' | 'trash' | 'gone'
 /** What is to become of a document, and the server hasn't done yet */
 export interface DocumentWish {
   readonly place?: Place | undefined
+  /** The server hasn't heard of its deletion, and only what lies in the trash goes for good. */
+  readonly isTrashUnsent?: boolean | undefined
   readonly added?: readonly string[] | undefined
   readonly removed?: readonly string[] | undefined
 }
@@ -25,6 +28,7 @@ declare module '@/core/store/root-state' {
 
 const parseWish = recordParser<DocumentWish>({
   place: isOneOf('list', 'trash', 'gone'),
+  isTrashUnsent: isFlag,
   added: isListOf(isText),
   removed: isListOf(isText),
 })
@@ -50,7 +54,9 @@ const without = (wishes: Wishes, ids: ReadonlySet<string>): Wishes =>
 /** The last wish holds: a document that is restored before it was deleted stays. */
 export const wishForPlace = slice.defineSliceAction('place', (wishes, ids: readonly string[], place: Place) => ({
   ...wishes,
-  ...Object.fromEntries(ids.map((id) => [id, { ...wishes[id], place }])),
+  ...Object.fromEntries(
+    ids.map((id) => [id, { ...wishes[id], place, isTrashUnsent: place === 'gone' && wishes[id]?.place === 'trash' }]),
+  ),
 }))
 
 const joined = (before: readonly string[] = [], more: readonly string[], less: readonly string[]) =>
@@ -73,9 +79,9 @@ export const wishForTags = slice.defineSliceAction(
   }),
 )
 
-/** These were carried out or refused. What was wished for since still holds. */
+/** These were carried out or refused. What was wished for since still holds. Other windows have copies of them. */
 export const forgetWishes = slice.defineSliceAction('forget', (wishes, done: Wishes) => {
-  const settled = Object.keys(done).filter((id) => wishes[id] === done[id])
+  const settled = Object.keys(done).filter((id) => deepEqual(wishes[id], done[id]))
   return without(wishes, new Set(settled))
 })
 
