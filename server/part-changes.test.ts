@@ -58,6 +58,30 @@ it('keeps what a call leaves out, also while others change the rest', async () =
   expect((await ann('GET', `${document}/data/bookmarks`)).body.bookmarks).toEqual([])
 })
 
+it('lets no record grow without end by small changes', async () => {
+  const { id, page } = await upload(ann)
+  const document = `/api/v1/documents/${id}`
+  const bookmark = { id: newId(), title: 'Roof', targetPage: page, index: 1 }
+  const layer = { id: newId(), label: 'Walls', type: 'Public' }
+  await ann('POST', `${document}/layers`, layer)
+  await ann('POST', `${document}/data/bookmarks`, [{ bookmarkAction: 'Add', bookmark }])
+  await ann('PUT', `${document}/data/${page}/calibration`, SCALE)
+  const changes: ((fields: object) => ReturnType<Caller>)[] = [
+    (fields) => ann('PUT', `${document}/layers/${layer.id}`, fields),
+    (fields) =>
+      ann('POST', `${document}/data/bookmarks`, [
+        { bookmarkAction: 'Update', bookmark: { id: bookmark.id, ...fields } },
+      ]),
+    (fields) => ann('PUT', `${document}/data/calibrations`, { calibration: fields }),
+  ]
+  for (const change of changes) {
+    let status = 204
+    for (let field = 0; field < 20 && status < 400; field++)
+      status = (await change({ [`further${field}`]: 'x'.repeat(700) })).status
+    expect(status).toBe(400)
+  }
+})
+
 it('gives all pages a scale at once, and one that nobody chose only where there is none', async () => {
   const { id, page } = await upload(ann)
   const second = pageOf(id, 1)

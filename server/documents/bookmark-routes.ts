@@ -1,11 +1,11 @@
 import { sql } from 'kysely'
-import { type Check, hasFields, isListOf, isNumber, isOneOf, isText } from '@/core/values/checks'
+import { hasFields, isListOf, isNumber, isOneOf, isText } from '@/core/values/checks'
 import type { Queries } from '../database/database'
 import { toJson } from '../database/json'
 import { readRecords } from '../database/portions'
 import { forDocument, type Routes, readBody } from '../http/call'
 import { invalid } from '../http/failures'
-import { isId, isShortText, maybe, withChange } from '../http/field-checks'
+import { isId, isShortRecord, isShortText, maybe, withChange } from '../http/field-checks'
 import { answerList, textOf } from '../http/long-answers'
 import { changeContents } from './changes'
 
@@ -21,13 +21,15 @@ interface BookmarkCommand {
 }
 
 const isCommand = hasFields({ bookmarkAction: isOneOf('Add', 'Update', 'Delete'), bookmark: hasFields({ id: isId }) })
-const isBookmark: Check = hasFields({
-  id: isId,
-  parent: maybe(isText),
-  index: isNumber,
-  title: isShortText(255),
-  targetPage: isText,
-})
+const isBookmark = isShortRecord(
+  hasFields({
+    id: isId,
+    parent: maybe(isText),
+    index: isNumber,
+    title: isShortText(255),
+    targetPage: isText,
+  }),
+)
 
 /** The command with the bookmark as it is now. There is none if somebody has deleted what was to be changed. */
 async function carryOut(

@@ -1,5 +1,5 @@
 import { sql } from 'kysely'
-import { type Check, hasFields, isNumber, isOneOf, isText } from '@/core/values/checks'
+import { hasFields, isNumber, isOneOf, isText } from '@/core/values/checks'
 import { isPlainObject } from '@/core/values/records'
 import type { Access } from '../access/access'
 import type { Queries } from '../database/database'
@@ -7,7 +7,7 @@ import { toJson } from '../database/json'
 import { readRecords } from '../database/portions'
 import { type DocumentCall, forDocument, type Routes, readBody } from '../http/call'
 import { invalid, notFound } from '../http/failures'
-import { isId, isTitle, maybe, withChange } from '../http/field-checks'
+import { isId, isShortRecord, isTitle, maybe, withChange } from '../http/field-checks'
 import { answerList, textOf } from '../http/long-answers'
 import { changeContents } from './changes'
 import type { NewEvent } from './events'
@@ -22,13 +22,15 @@ interface Layer {
   readonly [further: string]: unknown
 }
 
-const isLayer: Check = hasFields({
-  id: isId,
-  label: isTitle,
-  type: isOneOf('Public', 'Personal'),
-  parentId: maybe(isText),
-  index: maybe(isNumber),
-})
+const isLayer = isShortRecord(
+  hasFields({
+    id: isId,
+    label: isTitle,
+    type: isOneOf('Public', 'Personal'),
+    parentId: maybe(isText),
+    index: maybe(isNumber),
+  }),
+)
 
 /** Only its owner hears of a personal layer. */
 const layerEvent = ({ access }: DocumentCall, payload: object, isPersonal: boolean): NewEvent => ({

@@ -1,11 +1,11 @@
 import { sql } from 'kysely'
-import { type Check, hasFields, isListOf, isNumber, isOneOf, isText } from '@/core/values/checks'
+import { hasFields, isListOf, isNumber, isOneOf, isText } from '@/core/values/checks'
 import { uniqueValues } from '@/core/values/lists'
 import type { Queries } from '../database/database'
 import { toJson } from '../database/json'
 import { claimFiles } from '../files/file-rights'
 import { invalid } from '../http/failures'
-import { isBox, isId, maybe } from '../http/field-checks'
+import { isBox, isId, isShortRecord, maybe } from '../http/field-checks'
 
 export interface PageRecord {
   readonly id: string
@@ -18,22 +18,19 @@ export interface PageRecord {
 
 const isBackground = hasFields({ color: isText, rotation: isNumber, standardTemplate: maybe(isText) })
 
-/** In characters of JSON: all pages of a document are read at once. */
-const LONGEST = 10_000
-
-const hasPageFields = hasFields({
-  id: isId,
-  index: isNumber,
-  resourceId: isId,
-  resourcePageNo: (value) => Number.isInteger(value) && Number(value) > 0,
-  cropBounds: isBox,
-  rotation: isOneOf(0, 90, 180, 270),
-  extendedCropBounds: maybe(isBox),
-  background: maybe(isBackground),
-  extendedBackground: maybe(isBackground),
-})
-
-export const isPageRecord: Check = (value) => hasPageFields(value) && JSON.stringify(value).length <= LONGEST
+export const isPageRecord = isShortRecord(
+  hasFields({
+    id: isId,
+    index: isNumber,
+    resourceId: isId,
+    resourcePageNo: (value) => Number.isInteger(value) && Number(value) > 0,
+    cropBounds: isBox,
+    rotation: isOneOf(0, 90, 180, 270),
+    extendedCropBounds: maybe(isBox),
+    background: maybe(isBackground),
+    extendedBackground: maybe(isBackground),
+  }),
+)
 export const isPageList = isListOf(isPageRecord)
 
 export const pageItem = (pageId: string) => `page/${pageId}`

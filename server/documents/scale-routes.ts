@@ -6,7 +6,7 @@ import { toJson } from '../database/json'
 import { readRecords } from '../database/portions'
 import { type DocumentCall, forDocument, MAX_PAGES_BODY, type Routes, readBody } from '../http/call'
 import { notFound } from '../http/failures'
-import { isId, maybe, withChange } from '../http/field-checks'
+import { isId, isShortRecord, maybe, withChange } from '../http/field-checks'
 import { answerList } from '../http/long-answers'
 import { changeContents } from './changes'
 import type { NewEvent } from './events'
@@ -25,8 +25,10 @@ const FIELDS = {
   toUnit: isText,
   displayUnit: isText,
 }
-const isScale = hasFields(FIELDS)
-const isScaleChange = hasFields(mapValues(FIELDS, maybe))
+/** Shorter than others: one may hold for thousands of pages, and is written and told for each. */
+const LONGEST = 1000
+const isScale = isShortRecord(hasFields(FIELDS), LONGEST)
+const isScaleChange = isShortRecord(hasFields(mapValues(FIELDS, maybe)), LONGEST)
 
 /** What holds until somebody chooses a scale. It only fills an empty place: another person may have just chosen one. */
 const isFiller = ({ isImplicit = false, isChosen = !isImplicit }: Scale) => !isChosen
@@ -72,12 +74,18 @@ const changeScales = (
     const { documentId } = access
     const pages = await transaction
       .selectFrom('pages')
-      .leftJoin('scales', (join) =>
-        join.onRef('scales.document_id', '=', 'pages.document_id').onRef('scales.page_id', '=', 'pages.id'),
-      )
-      .select(['pages.id', 'scales.record'])
-      .where('pages.document_id', '=', documentId)
-      .$if(Boolean(pageIds), (rows) => rows.where('pages.id', '=', sql<string>`any(${pageIds})`))
+      // Not by a join: of a new document, the database expects one page, and compares each with all scales.
+      .select((page) => [
+        'id',
+        page
+          .selectFrom('scales')
+          .select('record')
+          .whereRef('scales.document_id', '=', 'pages.document_id')
+          .whereRef('scales.page_id', '=', 'pages.id')
+          .as('record'),
+      ])
+      .where('document_id', '=', documentId)
+      .$if(Boolean(pageIds), (rows) => rows.where('id', '=', sql<string>`any(${pageIds})`))
       .execute()
     const scales = pages.map(({ id, record }) => ({ id, record, scale: changeScale(record, change) }))
     const changed = new Map(scales.filter(({ record, scale }) => scale !== record).map(({ id, scale }) => [id, scale]))

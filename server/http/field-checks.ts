@@ -13,6 +13,12 @@ export const isShortText =
     typeof value === 'string' && value.length <= most
 export const isTitle: Check = (value) => typeof value === 'string' && value.trim() !== '' && value.length <= 255
 
+/** In characters of JSON. A document has thousands of such records: all are read at once, and small changes add up. */
+export const isShortRecord =
+  (check: Check, most = 10_000): Check =>
+  (value) =>
+    check(value) && JSON.stringify(value).length <= most
+
 /** What a call leaves out stays as it is stored; null takes a field away. What comes of it must fit as a whole. */
 export function withChange<T extends object>(stored: object | undefined, change: Partial<T>, isSound: Check): T {
   const changed = omitByValue({ ...stored, ...change }, null)
