@@ -223,6 +223,36 @@ it('tells apart who asks in the same moment', async () => {
   expect(answers.map(({ status }) => status)).toEqual(expected)
 })
 
+it('answers nobody who was removed while their question was still coming in', async () => {
+  const late = await server.register('late')
+  await late('GET', `/api/v1/documents/links/${await share(owner, place.id, 'Reader')}`)
+  const lateId = (await late('GET', '/identity/userinfo')).body.sub
+  const data = `${server.url}/api/v1/documents/${place.id}/data`
+  const questions = [
+    { address: `${data}/annotations/fetch-batch`, rest: '"pageIds":null}' },
+    { address: `${data}/${place.page}/annotations/fetch-batch`, rest: '"batchIds":["a"]}' },
+  ].map(({ address, rest }) => {
+    const { readable, writable } = new TextEncoderStream()
+    const writer = writable.getWriter()
+    const answer = fetch(address, {
+      method: 'POST',
+      headers: { Authorization: `Bearer ${late.token}` },
+      body: readable,
+      duplex: 'half',
+    } as RequestInit)
+    void writer.write('{')
+    return async () => {
+      await writer.write(rest)
+      await writer.close()
+      return (await answer).status
+    }
+  })
+  // By then, both have come as far as their first letter.
+  await late('GET', `/api/v1/documents/${place.id}`)
+  await owner('DELETE', `/api/v1/documents/${place.id}/users/${lateId}`)
+  expect(await Promise.all(questions.map((end) => end()))).toEqual([403, 403])
+})
+
 it('lets nobody in who has no right', async () => {
   const values: Record<string, string> = {
     documentId: place.id,

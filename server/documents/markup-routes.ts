@@ -1,6 +1,6 @@
 import { sql } from 'kysely'
 import { type Check, hasFields, isListOf, isMapOf, isText } from '@/core/values/checks'
-import { visibleTo } from '../access/access'
+import { requireAccess, visibleTo } from '../access/access'
 import type { Queries } from '../database/database'
 import { storeResource } from '../files/resource-routes'
 import { type DocumentCall, forDocument, MAX_PAGES_BODY, type Routes, readBody } from '../http/call'
@@ -57,6 +57,14 @@ async function postBatches(call: DocumentCall, batches: Readonly<Record<string, 
 
 const writeMarkup = (row: MarkupRow) => JSON.stringify({ ...toStored(toMarkup(row)), pageId: row.page_id })
 
+/** Whoever holds back the end of a question may have been removed meanwhile. */
+async function readQuestion<T>(call: DocumentCall, check: Check, limit?: number): Promise<T> {
+  const question = await readBody<T>(call, check, limit)
+  const { documentId, userId, wanted } = call.access
+  await requireAccess(call.db, documentId, userId, wanted)
+  return question
+}
+
 const isBulkQuestion: Check = hasFields({
   pageIds: maybe(isListOf(isId)),
   resumeOnPageId: maybe(isText),
@@ -76,7 +84,7 @@ export const markupRoutes: Routes = {
     return { isUpToDate: (await readHash(call.db, documentId, pageId, call.caller.id)) === clientHash }
   }),
   'POST /api/v1/documents/:documentId/data/:pageId/annotations/fetch-batch': forDocument('Reader', async (call) => {
-    const { batchIds } = await readBody<{ batchIds: string[] }>(call, hasFields({ batchIds: isListOf(isId) }))
+    const { batchIds } = await readQuestion<{ batchIds: string[] }>(call, hasFields({ batchIds: isListOf(isId) }))
     if (batchIds.length > 512) throw invalid('At most 512 markups come together.')
     if (batchIds.length === 0) return { annotations: [] }
     const { documentId, userId } = call.access
@@ -85,7 +93,7 @@ export const markupRoutes: Routes = {
     return answerList(call, '{"annotations":[', portions, ']}', writeMarkup)
   }),
   'POST /api/v1/documents/:documentId/data/annotations/fetch-batch': forDocument('Reader', async (call) => {
-    const { pageIds, resumeOnPageId, continuationToken } = await readBody<{
+    const { pageIds, resumeOnPageId, continuationToken } = await readQuestion<{
       pageIds: string[] | null
       resumeOnPageId: string | null
       continuationToken: string | null
