@@ -143,13 +143,16 @@ async function replaceAvatar(call: AccountCall): Promise<string> {
 
 /** Nobody but an owner makes another one: an organisation without any would stay so. One without members goes. */
 async function leaveOrganizations(db: Queries, userId: string): Promise<void> {
+  // Counted only once they are locked: two owners may leave at the same moment.
+  await sql`select from organizations join members on organization_id = organizations.id
+    where user_id = ${userId} order by organizations.id for no key update of organizations`.execute(db)
   const { rows } = await sql<{ id: string; name: string; others: number; owners: number }>`
     select organizations.id, name,
       (select count(*) from members where organization_id = organizations.id and user_id <> ${userId}) as others,
       (select count(*) from members
         where organization_id = organizations.id and user_id <> ${userId} and role = 2 and is_enabled) as owners
     from organizations join members as own on organization_id = organizations.id
-    where own.user_id = ${userId} and own.role = 2 for update of organizations`.execute(db)
+    where own.user_id = ${userId} and own.role = 2`.execute(db)
   for (const { id, name, others, owners } of rows) {
     if (others === 0) await db.deleteFrom('organizations').where('id', '=', id).execute()
     else if (owners === 0)

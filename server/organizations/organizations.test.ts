@@ -130,6 +130,18 @@ it('never loses its last owner while it has members', async () => {
   expect((await dora('DELETE', '/api/v1/users/me')).status).toBe(204)
 })
 
+it('keeps one of two owners who leave at the same moment', async () => {
+  const { id } = await found('Zeta')
+  await server.db.updateTable('members').set({ role: 0 }).where('organization_id', '=', id).execute()
+  const owners = await Promise.all(['emma', 'fay'].map(server.register))
+  for (const owner of owners) {
+    const user_id = (await owner('GET', '/identity/userinfo')).body.sub
+    await server.db.insertInto('members').values({ organization_id: id, user_id, role: 2 }).execute()
+  }
+  const answers = await Promise.all(owners.map((owner) => owner('DELETE', '/api/v1/users/me')))
+  expect(answers.map(({ status }) => status).sort()).toEqual([204, 400])
+})
+
 it('keeps templates, and converts only what it can', async () => {
   const form = (data: object, content = ONE_PAGE) => {
     const fields = new FormData()
