@@ -23,6 +23,8 @@ export interface ReceiptProps {
   /** The name of several results together */
   readonly documentTitle: string
   readonly continueWith?: readonly string[]
+  /** Before the files go */
+  readonly onStartOver?: () => void
 }
 
 /** "PNG → PDF" */
@@ -37,7 +39,7 @@ export function FromTo({ from, to }: { readonly from?: string | undefined; reado
 }
 
 /** What has become of the files, and what can be done with them next */
-export function Receipt({ title, badge, documentTitle, continueWith = [] }: ReceiptProps) {
+export function Receipt({ title, badge, documentTitle, continueWith = [], onStartOver }: ReceiptProps) {
   const { outputFiles } = useTool()
   const isLarge = useBreakpoint('lg')
   const [first] = outputFiles
@@ -64,7 +66,7 @@ export function Receipt({ title, badge, documentTitle, continueWith = [] }: Rece
         <p className="text-xs text-fore-200">{count > 1 ? formatBytes(total) : <FileSize file={first} />}</p>
       </div>
       <ContinueWith tools={continueWith} />
-      <ResultNavigation />
+      <ResultNavigation onStartOver={onStartOver} />
     </ToolPanel>
   )
   const list = (

@@ -106,7 +106,10 @@ export function StartNavigation({
 }
 
 /** Below the results */
-export function ResultNavigation({ hasBack = true }: { readonly hasBack?: boolean }) {
+export function ResultNavigation({
+  hasBack = true,
+  onStartOver,
+}: Pick<StartOverProps, 'onStartOver'> & { readonly hasBack?: boolean }) {
   const { goBack } = useTool()
   return (
     <div className={ROW}>
@@ -115,7 +118,7 @@ export function ResultNavigation({ hasBack = true }: { readonly hasBack?: boolea
           Back to edit
         </QuietButton>
       )}
-      <StartOver />
+      <StartOver onStartOver={onStartOver} />
     </div>
   )
 }

@@ -4,6 +4,7 @@ import { likeStart } from '@/core/store/stored-values'
 import { getCurrentUser, selectUserLocalSetting, setUserLocalSetting } from '@/core/user/current-user'
 import { deepEqual } from '@/core/values/deep-equal'
 import { isPlainObject, pick } from '@/core/values/records'
+import { useTool } from '../tool-page/tool-context'
 
 type Errors<Values> = { readonly [Name in keyof Values]?: string | undefined }
 
@@ -21,33 +22,30 @@ export interface ToolForm<Values> {
   /** Of the fields that the user has seen to, and of all once the form was sent */
   readonly errors: Errors<Values>
   readonly isValid: boolean
+  /** As it was at first; after a run, what belongs to the next files is empty, and all else as it was used. */
   readonly reset: () => void
   /** Calls back if all is right; else the errors show. */
   readonly submit: (send: (values: Values) => unknown) => void
 }
 
-/**
- * All that was set last, by tool and user: whoever leaves a tool and comes back goes on there. The device remembers less of it.
- */
-const lastValues = new Map<string, object>()
-
 /** The settings of a tool. They begin as they were used last. */
 export function useToolForm<Values extends object>(options: ToolFormOptions<Values>): ToolForm<Values> {
   const { defaults, settingsKey, remembered, validate } = options
-  const [initial] = useState((): Values => {
+  const { keptValues } = useTool()
+  const [initial, setInitial] = useState((): Values => {
     const stored = selectUserLocalSetting(settingsKey)(getState())
     const known = isPlainObject(stored) ? pick(stored as Values, remembered) : {}
     return likeStart(defaults, { ...defaults, ...known })
   })
-  const lastKey = `${getCurrentUser(getState()).id} ${settingsKey}`
-  const [values, setValues] = useState((): Values => ({ ...initial, ...lastValues.get(lastKey) }))
+  const key = `${getCurrentUser(getState()).id} ${settingsKey}`
+  const [values, setValues] = useState((): Values => ({ ...initial, ...keptValues.get(key) }))
   const [seen, setSeen] = useState<ReadonlySet<string>>(new Set())
   const allErrors = validate(values)
   const isValid = Object.values(allErrors).every((message) => !message)
 
   function change(next: Values): void {
     setValues(next)
-    lastValues.set(lastKey, next)
+    keptValues.set(key, next)
     const kept = pick(next, remembered)
     const isNew = !deepEqual(kept, selectUserLocalSetting(settingsKey)(getState()))
     if (isNew) dispatch(setUserLocalSetting(settingsKey, kept))
@@ -65,8 +63,9 @@ export function useToolForm<Values extends object>(options: ToolFormOptions<Valu
       change(initial)
     },
     submit(send) {
-      if (isValid) void send(values)
-      else setSeen(new Set(Object.keys(values)))
+      if (!isValid) return setSeen(new Set(Object.keys(values)))
+      setInitial({ ...defaults, ...pick(values, remembered) })
+      void send(values)
     },
   }
 }

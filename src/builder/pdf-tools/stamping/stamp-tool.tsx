@@ -19,7 +19,7 @@ export interface StampTexts {
   /** Behind the names of the files */
   readonly suffix: string
   readonly run: RunWords
-  readonly receipt: Omit<ReceiptProps, 'continueWith'>
+  readonly receipt: Omit<ReceiptProps, 'continueWith' | 'onStartOver'>
 }
 
 type Stamp = (input: TitledFile, sdk: FileWork['sdk']) => Promise<File>
@@ -50,7 +50,9 @@ export function StampTool<Values>({
 }: StampToolProps<Values>) {
   const { inputFiles, outputFiles, onFileError } = useTool()
   const files = useFileRun(texts.run)
-  if (outputFiles.length > 0) return <Receipt {...texts.receipt} continueWith={CONTINUE} />
+  if (outputFiles.length > 0) {
+    return <Receipt {...texts.receipt} continueWith={CONTINUE} onStartOver={form.reset} />
+  }
 
   const stampAll = async (values: Values) => {
     const stamp = await prepare(values)

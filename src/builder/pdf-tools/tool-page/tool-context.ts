@@ -17,6 +17,8 @@ export interface RunningTool extends ToolFrame {
   readonly name: string
   readonly inputFiles: readonly ToolFile[]
   readonly outputFiles: readonly ToolFile[]
+  /** All that was set for files that aren't done, by tool and user: whoever leaves them and comes back goes on there. */
+  readonly keptValues: Map<string, object>
   /** The one whose results this one goes on with */
   readonly previousTool: string | undefined
   readonly addFiles: (files: readonly File[]) => void

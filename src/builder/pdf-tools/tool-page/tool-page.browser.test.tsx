@@ -65,7 +65,15 @@ test('whoever leaves a tool and comes back finds files and settings as they were
   draw(<PdfToolPage name="watermark-pdf" />)
   await expect.element(text).toHaveValue('Draft of May')
   await expect.element(button('Remove plan.pdf')).toBeVisible()
-  await button('Remove plan.pdf').click()
+
+  // It was meant for this document, and not for the next one.
+  await button('Add Watermark').click()
+  await button('Start over').click()
+  choose(pdf('next.pdf'))
+  await expect.element(text).toHaveValue('')
+  draw(null)
+  draw(<PdfToolPage name="watermark-pdf" />)
+  await button('Remove next.pdf').click()
 })
 
 test('pages that waited in the builder come back when a tool has used it', async () => {

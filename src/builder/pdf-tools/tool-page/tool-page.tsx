@@ -42,6 +42,9 @@ async function emptyBuilder(): Promise<void> {
   if (document) await clearBuilder(document.id)
 }
 
+/** Of the tools with a page of their own, whose files are kept, too */
+const valuesOfPages = new Map<string, object>()
+
 const isBuilder = (tool: string): boolean => Object.hasOwn(QUICK_TOOL_ROUTE_ALIASES, tool)
 
 function UnknownTool({ isExternal }: { readonly isExternal: boolean }) {
@@ -74,6 +77,7 @@ export function PdfToolPage(props: PdfToolPageProps) {
   })
   const [outputFiles, setOutputFiles] = useState<readonly ToolFile[]>([])
   const [previousTool, setPreviousTool] = useState<string>()
+  const [keptValues] = useState(() => (isModal ? new Map<string, object>() : valuesOfPages))
 
   // Once a visit, whichever tools come after the first one
   const [loaded] = useState({ tool: name, fromExternal: isExternal })
@@ -94,6 +98,11 @@ export function PdfToolPage(props: PdfToolPageProps) {
     removeFiles: useStableCallback((files: readonly ToolFile[]) => {
       log(name, `Removing ${files.length} files from input`)
       setInputFiles((current) => current.filter((file) => !files.includes(file)))
+      if (inputFiles.every((file) => files.includes(file))) keptValues.clear()
+    }),
+    setOutputFiles: useStableCallback((files: readonly ToolFile[]) => {
+      setOutputFiles(files)
+      keptValues.clear()
     }),
     goBack: useStableCallback(() => {
       setOutputFiles([])
@@ -103,6 +112,7 @@ export function PdfToolPage(props: PdfToolPageProps) {
       log(name, 'Starting over in tool')
       setInputFiles([])
       setOutputFiles([])
+      keptValues.clear()
       if (isBuilderTool) void emptyBuilder()
     }),
     continueWith: useStableCallback(async (next: string) => {
@@ -128,11 +138,11 @@ export function PdfToolPage(props: PdfToolPageProps) {
       actions.removeFiles([file])
     }),
   }
-  const frame = { name, isModal, isExternal, inputFiles, outputFiles, previousTool, headLeft, headRight }
+  const frame = { name, isModal, isExternal, inputFiles, outputFiles, previousTool, keptValues, headLeft, headRight }
   // The builder has room for them among its own buttons.
   const hasHead = !isBuilderTool || outputFiles.length > 0
   // biome-ignore lint/correctness/useExhaustiveDependencies: the actions never change.
-  const running = useMemo<RunningTool>(() => ({ ...frame, ...actions, setOutputFiles }), Object.values(frame))
+  const running = useMemo<RunningTool>(() => ({ ...frame, ...actions }), Object.values(frame))
   const Screen = findToolScreen(name)
   return (
     <div className="relative flex size-full flex-col bg-back-100 text-fore-100">
