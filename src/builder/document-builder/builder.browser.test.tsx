@@ -116,6 +116,9 @@ test('a document is split into parts of one length, named after its file', async
   await expect.element(page.getByText('3 documents ready')).toBeVisible()
   const titles = Object.values(getDocumentEntries(getState())).map(({ title }) => title)
   expect(titles).toEqual(expect.arrayContaining(['a-01-split-1', 'a-01-split-2', 'a-01-split-3']))
+  // They have seen it then.
+  comeBack()
+  await button('Split 3 files').click()
   await button('Download ZIP').click()
   await expect.poll(() => vi.mocked(downloadBlob).mock.lastCall?.[1]).toBe('a.zip')
   // The next document begins with nothing.

@@ -56,10 +56,14 @@ function setOutput(next: Output): void {
   listeners.trigger()
 }
 
+const close = () => setOutput({ ...output, completed: null })
+
 export function useOutput(builder: Builder, onBuildExternal: Receive): BuilderOutput {
   const { documentId, mode, pageIds, splits, selection } = builder
   const known = useSyncExternalStore(listeners.add, () => output)
   const [running, completed] = known.documentId === documentId ? [known.running, known.completed] : [null, null]
+  // Whoever leaves has seen it.
+  useEffect(() => close, [])
   // Nobody would get what is made for a page that has gone.
   const forPage = useRef<RunningOutput>(undefined)
   useEffect(() => () => forPage.current?.cancel(), [])
@@ -95,5 +99,5 @@ export function useOutput(builder: Builder, onBuildExternal: Receive): BuilderOu
     return run(kind, [pageIds], pageIds)
   })
   const extract = useStableCallback((ids: readonly string[]) => run('extract', [ids], []))
-  return { running, completed, close: () => setOutput({ ...output, completed: null }), build, extract }
+  return { running, completed, close, build, extract }
 }
