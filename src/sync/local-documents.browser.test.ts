@@ -6,6 +6,7 @@ import { GUEST_USER, setCurrentUser } from '@/core/user/current-user'
 import { getDocumentHandle } from '@/documents/opening/document-handle'
 import { documentStore, hasStoredDocument, putDocumentFile } from '@/documents/storage/browser-storage'
 import { changeDocument, getDocumentEntries } from '@/documents/store/documents-slice'
+import { addTabs } from '@/documents/store/tabs'
 import { pdfDataCache } from '@/documents/worker/open-documents'
 import { sdkGetPageCount } from '@/documents/worker/pdf-worker-client'
 import { samplePdf } from '@/engine/sample-pdf'
@@ -123,4 +124,13 @@ it('opens the same file again as the same document, also once that was renamed a
   const other = samplePdf([{ content: '0 0 8 8 re f' }])
   expect(other.length).toBe(bytes.length)
   expect(await open('a.pdf', other)).not.toBe(first)
+})
+
+it('opens a file that another page hands over again anew, unless it is open in a tab', async () => {
+  const open = async () => (await openLocalFile(pdf('form.pdf', 6), { newUnlessOpen: true })).id
+  const yesterday = await open()
+  const today = await open()
+  expect(today).not.toBe(yesterday)
+  addTabs([today])
+  expect(await open()).toBe(today)
 })

@@ -28,6 +28,7 @@ import {
   getDocumentById,
   getDocumentEntries,
 } from '@/documents/store/documents-slice'
+import { getTabs } from '@/documents/store/tabs'
 import { setPendingDocumentFile } from '@/documents/worker/open-documents'
 import { headDocument } from '@/services/document-requests'
 import { getAppDialogs } from '@/ui/app-dialogs'
@@ -207,10 +208,17 @@ async function isMadeFrom(document: DocumentRecord, file: File, fileHash: string
   return known ? known === fileHash : !stored
 }
 
+interface OpenOptions extends UploadOptions {
+  /** Only a document that is open in a tab is shown again: whoever hands over a blank form wants it blank. */
+  readonly newUnlessOpen?: boolean
+}
+
 /** Reads the file only if there is a document that it may belong to. */
-async function findDocumentOf(file: File): Promise<DocumentRecord | undefined> {
+async function findDocumentOf(file: File, { newUnlessOpen }: OpenOptions): Promise<DocumentRecord | undefined> {
+  const open = new Set(getTabs(getState()).map(({ documentId }) => documentId))
   const candidates = Object.values(getDocumentEntries(getState())).filter(
-    (document) => !isCloudOrVirtual(document) && document.fileSize === file.size,
+    (document) =>
+      !isCloudOrVirtual(document) && document.fileSize === file.size && (!newUnlessOpen || open.has(document.id)),
   )
   if (candidates.length === 0) return undefined
   const fileHash = await hashFile(file)
@@ -227,11 +235,11 @@ async function rememberHash(id: string, file: File): Promise<void> {
 /** Whoever opens the same file twice in a row gets the same document, too. */
 const inTurn = serialQueue()
 
-/** The document of a picked file: the one that was made from it before, with its markups, or a new one. */
-export const openLocalFile = inTurn(async (picked: File, options: UploadOptions = {}): Promise<DocumentRecord> => {
+/** The document of a file: the one that was made from it before, with its markups, or a new one. */
+export const openLocalFile = inTurn(async (picked: File, options: OpenOptions = {}): Promise<DocumentRecord> => {
   const type = await findFileType(picked)
   const file = type === picked.type ? picked : new File([picked], picked.name, { type })
-  const known = await findDocumentOf(file)
+  const known = await findDocumentOf(file, options)
   if (known && (await hasStoredDocument(known.id))) {
     if (options.forceUpload) startUpload(known, options)
     return known

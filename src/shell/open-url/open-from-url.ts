@@ -10,7 +10,7 @@ export interface OpenFileRequest extends LoadedFile {
   readonly shareDocument?: boolean
 }
 
-/** The document of a file that another page has given or named: with its markups, if it was opened before. */
+/** The document of a file that another page has given or named: a new one, unless the file is open already. */
 export async function openFileFromUrl(
   { file, shareDocument, ...source }: OpenFileRequest,
   { withoutNavigation = false } = {},
@@ -18,7 +18,7 @@ export async function openFileFromUrl(
   const { openLocalFile } = await loadPart(() => import('@/sync/local-documents'))
   const given = file ?? (await loadFileThroughLoader(source))
   const named = new File([given], source.fileName || given.name || 'New document', { type: given.type })
-  const document = await openLocalFile(named, { withoutAutoUpload: true, shareDocument })
+  const document = await openLocalFile(named, { withoutAutoUpload: true, shareDocument, newUnlessOpen: true })
   if (!withoutNavigation) pushLocation(documentRoute({ documentId: document.id }))
   return document
 }
