@@ -45,7 +45,14 @@ const CONTRACT = samplePdf(
     { content: `BT /F1 9 Tf 72 30 Td (Page 2) Tj ET ${write('Signed in May')}` },
     { content: `${walls} ${write('Kitchen')}`, entries: '/MediaBox[0 0 1500 1125]' },
   ],
-  { inherited: '/MediaBox[0 0 612 792]' },
+  {
+    inherited: '/MediaBox[0 0 612 792]',
+    catalog: '/Outlines 1000 0 R',
+    objects: {
+      1000: '<</Type/Outlines/First 1001 0 R/Last 1001 0 R/Count 1>>',
+      1001: '<</Title(Plan)/Parent 1000 0 R/Dest[100004 0 R/Fit]>>',
+    },
+  },
 )
 
 async function convert(from: string, to: string, content: BlobPart) {
@@ -132,7 +139,7 @@ it.runIf(has.office).each(['docx', 'rtf'])('a PDF as %s has its pages, in their 
 
 it.runIf(has.office).each([
   ['txt', Buffer.from('Gr\xfc\xdfe', 'latin1'), 'Grüße'],
-  ['csv', 'Größe;Preis\n"12; 5";1,50', 'Größe Preis 12; 5 1,50'],
+  ['csv', 'Größe;Preis;Nr.;Maß\n"12; 5";12.50;00123;3/4', 'Größe Preis Nr. Maß 12; 5 12.50 00123 3/4'],
   ['html', '<meta charset="utf-8"><h1>Größe</h1><p>Zwölf</p>', 'Größe Zwölf'],
 ])('a PDF of a %s file holds all that it says', async (kind, content, text) => {
   const pages = await readPages(await convert(kind, 'pdf', content))
@@ -142,9 +149,11 @@ it.runIf(has.office).each([
 it.runIf(has.ghostscript).each([
   ['a PDF', ''],
   ['a PDF behind a program, which isn’t run,', '%!PS\nquit\n'],
-])('an archive copy of %s has the same pages, and brings its fonts along', async (_name, before) => {
+])('an archive copy of %s has the same pages and bookmarks, and brings its fonts along', async (_name, before) => {
   const bytes = await convert('pdf', 'pdfa', new Blob([before, CONTRACT]))
   expect(await readPages(bytes)).toEqual(await readPages(CONTRACT))
+  const { objects } = await EngineDocument.open(bytes)
+  expect(objects.catalog.dictionary('Outlines')?.dictionary('First')?.text('Title')).toBe('Plan')
   const file = Buffer.from(bytes).toString('latin1')
   expect(file).toMatch(/pdfaid:part=.2/)
   expect(file).toContain('/FontFile')

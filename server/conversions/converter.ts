@@ -54,14 +54,19 @@ const LONGEST_OF_ALL = 600_000
 /** Smaller letters, until each page has room on one */
 const SCALES = [1, 0.95, 0.88, 0.8]
 
+/** For each column, its number and "text": else "00123" becomes 123, and "3/4" a date. Wider tables have no use on paper. */
+const ALL_AS_TEXT = Array.from({ length: 1024 }, (_, column) => `${column + 1}/2`).join('/')
+
 /** How the office program has to read a file that doesn't say it by itself */
 async function findReader(path: string): Promise<string | undefined> {
   // The usual reader of web pages loses what stands before the first heading, and the heading.
   if (path.endsWith('.html')) return 'HTML (StarWriter)'
   if (!/\.(txt|csv)$/.test(path)) return undefined
   const text = await settleEncoding(path)
-  // 34: cells may stand in quotes; 76: UTF-8
-  return path.endsWith('.csv') ? `Text - txt - csv (StarCalc):${findSeparator(text).charCodeAt(0)},34,76,1` : undefined
+  // 34: cells may stand in quotes; 76: UTF-8; 1: from the first line on
+  return path.endsWith('.csv')
+    ? `Text - txt - csv (StarCalc):${findSeparator(text).charCodeAt(0)},34,76,1,${ALL_AS_TEXT}`
+    : undefined
 }
 
 /** Makes PDFs of other files, and other files of PDFs. What comes out is looked at before it is handed out. */
@@ -96,9 +101,9 @@ export async function createConverter(reader: PdfReader) {
 
   async function toArchive(folder: string, source: string, end: AbortSignal): Promise<string> {
     const made = join(folder, 'files', 'archive.pdf')
+    const before = await reader.prepareArchiving(source, end)
     await runArchiving(folder, 'source.pdf', 'archive.pdf', end)
-    if (!isWhole(await reader.summarize(source, end), await reader.summarize(made, end)))
-      throw new Error('Pages are missing.')
+    if (!isWhole(before, await reader.summarize(made, end))) throw new Error('Pages are missing.')
     return made
   }
 

@@ -4,7 +4,7 @@ import { ApiFailure } from '../http/failures'
 export interface PdfQuestion {
   readonly path: string
   /** "opening" is refused for what can't be read; the others give what is written in the file, as such a document. */
-  readonly wanted: 'opening' | 'summary' | 'txt' | 'html' | 'office'
+  readonly wanted: 'opening' | 'summary' | 'archive' | 'txt' | 'html' | 'office'
   /** Of letters and gaps in an office document */
   readonly scale?: number
 }
@@ -33,6 +33,9 @@ export function createPdfReader(start: () => Worker, limits: { readonly share?: 
       }
     },
     summarize: (path: string, end?: AbortSignal) => ask({ path, wanted: 'summary' }, '', end) as Promise<PdfSummary>,
+    /** Changes the file so that its archive copy has its bookmarks, and gives its summary. */
+    prepareArchiving: (path: string, end: AbortSignal) =>
+      ask({ path, wanted: 'archive' }, '', end) as Promise<PdfSummary>,
     write: (path: string, wanted: 'txt' | 'html', end: AbortSignal) =>
       ask({ path, wanted }, '', end) as Promise<string>,
     writeOffice: (path: string, scale: number, end: AbortSignal) =>

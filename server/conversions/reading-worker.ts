@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs'
+import { readFileSync, writeFileSync } from 'node:fs'
 import { EngineDocument } from '@/engine/document'
 import { drawPageRegion } from '@/engine/drawing'
 import type { EnginePage } from '@/engine/page'
@@ -57,12 +57,21 @@ const summarize = ({ pages }: EngineDocument): PdfSummary =>
     return { width: width * unit, height: height * unit, isBlank: index < LOOKED_AT && isBlank(page) }
   })
 
+/** Ghostscript leaves them out where a file says nothing of itself. */
+function keepBookmarks(document: EngineDocument, path: string): void {
+  const { objects } = document
+  if (objects.info || !objects.catalog.has('Outlines')) return
+  objects.info = objects.add({})
+  writeFileSync(path, document.save('append'))
+}
+
 async function answer({ path, wanted, scale = 1 }: PdfQuestion): Promise<unknown> {
   // Nobody else waits for this thread, and reading in one go takes half as long.
   const document = await EngineDocument.open(readFileSync(path))
   try {
     if (wanted === 'opening') return document.pages.length
-    if (wanted === 'summary') return summarize(document)
+    if (wanted === 'archive') keepBookmarks(document, path)
+    if (wanted === 'summary' || wanted === 'archive') return summarize(document)
     const pages = document.pages.map((page) => writePage(page, wanted !== 'txt'))
     if (wanted === 'txt') return toPlainText(pages)
     return wanted === 'html' ? toWebPage(pages) : toOfficeDocument(pages, scale)

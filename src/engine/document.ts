@@ -18,6 +18,7 @@ import { PageTransfer } from './page-transfer'
 import { type OpenPage, PdfiumCopy } from './pdfium-copy'
 import { needsRareLetters } from './rare-letters'
 
+/** Programs that make archive copies leave out the bookmarks of a file that says nothing of itself. */
 const EMPTY_FILE = `%PDF-1.7
 1 0 obj
 <</Type/Catalog/Pages 2 0 R>>
@@ -25,15 +26,19 @@ endobj
 2 0 obj
 <</Type/Pages/Kids[]/Count 0>>
 endobj
+3 0 obj
+<</Producer(Quillory PDF)>>
+endobj
 xref
-0 3
+0 4
 0000000000 65535 f\r
 0000000009 00000 n\r
 0000000054 00000 n\r
+0000000100 00000 n\r
 trailer
-<</Size 3/Root 1 0 R>>
+<</Size 4/Root 1 0 R/Info 3 0 R>>
 startxref
-100
+143
 %%EOF
 `
 
