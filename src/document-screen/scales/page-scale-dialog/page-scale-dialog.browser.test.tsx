@@ -16,6 +16,7 @@ import { openScaleBanner } from '@/sync/annotation-intents/scale-banner'
 import { mount } from '@/ui/kit/mount'
 import { realInput } from '@/ui/kit/real-input'
 import { PageScaleDialog } from './page-scale-dialog'
+import { startCalibration } from './start-calibration'
 
 const initialState = getState()
 const length = normalizeAnnotation({ type: 'length', geometry: parseSvgPath('M100 100L200 100'), userId: 'me' })
@@ -82,6 +83,21 @@ test('a new precision leaves the scale that somebody has given the page meanwhil
   await userEvent.click(page.getByRole('option', { name: '0.001' }))
   await press('Apply scale')
   await vi.waitFor(() => expect(scale()).toMatchObject({ factor: 20, precision: 3 }))
+})
+
+test('a length that is traced again counts, also with the same length in reality', async () => {
+  for (const [end, factor] of [
+    [354, 50],
+    [227, 100],
+  ] as const) {
+    startCalibration()
+    await trace([100, 400], [end, 400])
+    await expect.element(dialog()).toBeVisible()
+    await userEvent.keyboard('4480.3')
+    await press('Apply scale')
+    await vi.waitFor(() => expect(scale()?.factor).toBeCloseTo(factor, 0))
+    await vi.waitFor(() => expect(document.querySelector('[role=dialog]')).toBeNull())
+  }
 })
 
 test('whoever puts the calibration away is asked again; whoever closes the dialog gives the measurement up', async () => {

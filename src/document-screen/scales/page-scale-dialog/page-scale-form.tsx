@@ -45,16 +45,16 @@ const Section = ({ title, error, children }: SectionProps) => (
   </div>
 )
 
-/** Gives the pages their scale, and remembers it once they have it. */
+/** Gives the pages their scale, and remembers it once they have it. `shown` is what the form began with, unless it was traced. */
 async function applyValues(
   values: PageScaleFormValues,
-  start: PageScaleFormValues,
+  shown: PageScaleFormValues | undefined,
   pageKey: PageKey,
 ): Promise<boolean> {
   const state = getState()
   // Somebody may have given the page another scale while the user looked at this one.
   const isForPage = values.applyTo === 'this' && !values.saveAsDefault
-  if (isForPage && isSameLength(values, start) && getPageScale(state, pageKey.pageId)?.isChosen) {
+  if (isForPage && shown && isSameLength(values, shown) && getPageScale(state, pageKey.pageId)?.isChosen) {
     return changePrecision(pageKey, values.precision)
   }
   const identity = defaultIdentityScale(state)
@@ -94,7 +94,7 @@ export function PageScaleForm({ pageKey, prefill, onSubmit, onCancel }: PageScal
   const form = useAppForm({
     defaultValues,
     async onSubmit({ value }) {
-      if (await applyValues(value, defaultValues, pageKey)) onSubmit()
+      if (await applyValues(value, prefill ? undefined : defaultValues, pageKey)) onSubmit()
     },
   })
   const values = useStore(form.store, (state) => state.values)
