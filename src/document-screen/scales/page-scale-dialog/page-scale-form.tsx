@@ -20,13 +20,14 @@ import { applyPageScale, changePrecision } from './apply-page-scale'
 import { ScaleFields } from './scale-fields'
 import {
   isSameLength,
+  measuredBy,
   type PageScaleFormValues,
   pageScaleFormDefaults,
   scaleFormErrors,
   selectPagesToScale,
+  shownPrecision,
   shownUnit,
   toScaleChoice,
-  usualPrecision,
 } from './scale-form-values'
 
 interface SectionProps {
@@ -52,16 +53,17 @@ async function applyValues(
   pageKey: PageKey,
 ): Promise<boolean> {
   const state = getState()
+  const precision = shownPrecision(values)
   // Somebody may have given the page another scale while the user looked at this one.
   const isForPage = values.applyTo === 'this' && !values.saveAsDefault
   if (isForPage && shown && isSameLength(values, shown) && getPageScale(state, pageKey.pageId)?.isChosen) {
-    return changePrecision(pageKey, values.precision)
+    return changePrecision(pageKey, precision)
   }
   const identity = defaultIdentityScale(state)
   const isImplicit = !values.isCustomScale && values.presetScaleId === identity.id
   const { unit } = identity
   const scale = isImplicit
-    ? customChoice({ fromValue: 1, fromUnit: unit, toValue: 1, toUnit: unit, precision: values.precision })
+    ? customChoice({ fromValue: 1, fromUnit: unit, toValue: 1, toUnit: unit, precision })
     : toScaleChoice(values)
   if (!scale) {
     messageError('Please choose a preset scale.')
@@ -101,10 +103,9 @@ export function PageScaleForm({ pageKey, prefill, onSubmit, onCancel }: PageScal
   const isSubmitting = useStore(form.store, (state) => state.isSubmitting)
   const errors = scaleFormErrors(values, pageCount)
   const change = (changes: Partial<PageScaleFormValues>) => {
-    const edits = { ...usualPrecision(values, { ...values, ...changes }), ...changes }
-    for (const [key, value] of Object.entries(edits)) form.setFieldValue(key as keyof PageScaleFormValues, value)
+    for (const [key, value] of Object.entries(changes)) form.setFieldValue(key as keyof PageScaleFormValues, value)
   }
-  const { precision, applyTo } = values
+  const { applyTo } = values
 
   return (
     <form.AppForm>
@@ -115,7 +116,10 @@ export function PageScaleForm({ pageKey, prefill, onSubmit, onCancel }: PageScal
           </Section>
           <div className="grid grid-cols-1 gap-4 sm:grid-cols-[132px_1fr]">
             <Section title="Precision">
-              <Select.Root value={String(precision)} onValueChange={(value) => change({ precision: Number(value) })}>
+              <Select.Root
+                value={String(shownPrecision(values))}
+                onValueChange={(value) => change({ precision: Number(value), precisionFor: measuredBy(values) })}
+              >
                 <Select.TriggerButton aria-label="Precision" outline ghost size="md" />
                 <Select.Content>
                   {precisionOptions(shownUnit(values)).map(({ value, label }) => (

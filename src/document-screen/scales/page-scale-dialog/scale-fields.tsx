@@ -59,13 +59,7 @@ export function ScaleFields({ values, errors, change, isTraced }: ScaleFieldsPro
           aria-label="Preset"
           className="w-full"
           initialScale={preset && presetChoice(preset)}
-          onSelectScale={(scale) =>
-            change({
-              isCustomScale: false,
-              presetScaleId: scale.presetScaleId ?? '',
-              precision: scale.precision,
-            })
-          }
+          onSelectScale={(scale) => change({ isCustomScale: false, presetScaleId: scale.presetScaleId ?? '' })}
         />
       </Kind>
       <Kind name={name} label="Custom" isChosen={isCustomScale} onChoose={() => change({ isCustomScale: true })}>

@@ -1,5 +1,11 @@
 import { beforeEach, describe, expect, test } from 'vitest'
-import { IMPERIAL_IDENTITY, METRIC_IDENTITY } from '@/annotations/measurement/scales'
+import {
+  getPresetScale,
+  IMPERIAL_IDENTITY,
+  METRIC_IDENTITY,
+  PRESET_SCALES_API_LIST,
+} from '@/annotations/measurement/scales'
+import type { UnitId } from '@/annotations/measurement/units'
 import { getState } from '@/core/store/access'
 import { createLegacyRootState } from '@/core/store/intents'
 import { setWholeState } from '@/core/store/store'
@@ -7,12 +13,13 @@ import { setSettings } from '@/core/user/current-user'
 import { makePageKey } from '@/core/values/document-keys'
 import { setDefaultScale, setPageScales } from '@/documents/store/page-scales'
 import { getDocumentPages, setDocumentPages } from '@/documents/store/pages-slice'
-import { customChoice } from '../scale-picker/scale-options'
+import { customChoice, presetChoice } from '../scale-picker/scale-options'
 import {
   type PageScaleFormValues,
   pageScaleFormDefaults,
   scaleFormErrors,
   selectPagesToScale,
+  shownPrecision,
   toScaleChoice,
   typedInUnit,
 } from './scale-form-values'
@@ -110,6 +117,40 @@ test('a typed scale', () => {
     factor: expect.closeTo(66, 9),
     toValue: 5.5,
     title: '1 : 66',
+  })
+})
+
+describe('the precision', () => {
+  const preset = (title: string) => {
+    const found = PRESET_SCALES_API_LIST.find((scale) => scale.title === title)
+    return { isCustomScale: false, presetScaleId: found?.id ?? '' }
+  }
+  const inUnit = (toUnit: UnitId) => ({ isCustomScale: true, toUnit })
+  test.each<[string, ...[Partial<PageScaleFormValues>, number][]]>([
+    [
+      '1:50',
+      [inUnit('mm'), 0],
+      [inUnit('m'), 2],
+      [inUnit('cm'), 1],
+      [inUnit('fractional_ft_in'), 4],
+      [preset('1:50'), 0],
+    ],
+    ['1:1000', [inUnit('m'), 2], [preset('1:200'), 1], [preset('1:1000'), 0]],
+    ['1″ = 20′', [inUnit('ft'), 2], [inUnit('m'), 2], [inUnit('in'), 2]],
+    ['1/4″ = 1′', [inUnit('fractional_ft_in'), 0], [inUnit('ft'), 2]],
+  ])('after the preset %s fits what is chosen then', (title, ...steps) => {
+    const { presetScaleId } = preset(title)
+    const scale = presetChoice(getPresetScale(presetScaleId) ?? METRIC_IDENTITY)
+    setPageScales([{ ...scale, documentId: 'd', pageId: 'p1' }])
+    for (const [changes, precision] of steps) expect(shownPrecision({ ...defaults(), ...changes })).toBe(precision)
+  })
+
+  test('that was chosen by hand comes back with its unit', () => {
+    const chosen = { ...defaults(), ...inUnit('m'), precision: 0, precisionFor: 'm' }
+    const shown = [inUnit('m'), inUnit('km'), preset('1:50'), inUnit('m')].map((changes) =>
+      shownPrecision({ ...chosen, ...changes }),
+    )
+    expect(shown).toEqual([0, 2, 0, 0])
   })
 })
 

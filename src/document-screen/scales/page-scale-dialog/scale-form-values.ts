@@ -1,5 +1,5 @@
 import { getMeasurementUnit } from '@/account/settings'
-import { getPresetScale, IMPERIAL_IDENTITY, METRIC_IDENTITY } from '@/annotations/measurement/scales'
+import { getPresetScale, IMPERIAL_IDENTITY } from '@/annotations/measurement/scales'
 import {
   convertLength,
   decimalEquivalentUnit,
@@ -36,6 +36,8 @@ export interface PageScaleFormValues {
   toUnit: UnitId
   /** Decimals, or halvings of an inch */
   precision: number
+  /** The preset or the unit that it was chosen for: `shownPrecision` tells it for all others. */
+  precisionFor: string
   applyTo: 'this' | 'all' | 'choose'
   pageRange: string
   saveAsDefault: boolean
@@ -44,7 +46,9 @@ export interface PageScaleFormValues {
 const TYPED_PRECISION = 4
 /** Shown with fewer: who changes only the precision keeps the scale as it was. */
 const EXACT_DIGITS = 12
-const TRACED_PRECISION = 2
+const USUAL_DECIMALS = 2
+/** Small units need fewer. */
+const FEWEST_DECIMALS: Partial<Record<UnitId, number>> = { nm: 0, μm: 0, mm: 0, cm: 1 }
 
 export const lengthInUnit = (length: number, fromUnit: UnitId, toUnit: UnitId): number =>
   roundToDigits(convertLength(length, { fromUnit, toUnit }))
@@ -70,7 +74,7 @@ export function pageScaleFormDefaults(
   const start = scale && normalizeScaleSettings(scale)
   const { fromValue = 1, fromUnit = userUnit, displayUnit = userUnit } = start ?? {}
   // The identity's precision counts halvings of an inch, a traced length has decimals.
-  const precision = start?.precision ?? (prefill ? TRACED_PRECISION : identity.precision)
+  const precision = start?.precision ?? (prefill ? USUAL_DECIMALS : identity.precision)
   const toValue = start ? convertLength(start.toValue, { fromUnit: start.toUnit, toUnit: displayUnit }) : 1
   return {
     isCustomScale: prefill !== undefined || (start !== null && !start.presetScaleId),
@@ -79,6 +83,7 @@ export function pageScaleFormDefaults(
     toValue: formatToValueForDisplay(toValue, displayUnit, TYPED_PRECISION, EXACT_DIGITS),
     toUnit: displayUnit,
     precision,
+    precisionFor: start ? (start.presetScaleId ?? displayUnit) : prefill ? userUnit : identity.id,
     applyTo: 'this',
     pageRange: '',
     saveAsDefault: false,
@@ -89,14 +94,22 @@ export function pageScaleFormDefaults(
 export const shownUnit = ({ isCustomScale, presetScaleId, toUnit }: PageScaleFormValues): UnitId =>
   (isCustomScale ? undefined : getPresetScale(presetScaleId)?.unit) ?? toUnit
 
-/** Four halvings of an inch are common, four decimals aren't: the precision changes with the kind of unit. */
-export function usualPrecision(
-  before: PageScaleFormValues,
-  after: PageScaleFormValues,
-): Pick<PageScaleFormValues, 'precision'> | undefined {
-  const isFractional = isFractionalUnit(shownUnit(after))
-  if (isFractional === isFractionalUnit(shownUnit(before))) return undefined
-  return { precision: (isFractional ? IMPERIAL_IDENTITY : METRIC_IDENTITY).precision }
+/** What a chosen precision is for */
+export const measuredBy = ({ isCustomScale, presetScaleId, toUnit }: PageScaleFormValues): string =>
+  isCustomScale ? toUnit : presetScaleId
+
+/**
+ * What was chosen holds where it was chosen. A preset brings its own precision, and other units get a usual one: whoever
+ * measures in whole millimetres doesn't want whole metres.
+ */
+export function shownPrecision(values: PageScaleFormValues): number {
+  const { isCustomScale, presetScaleId, toUnit, precision, precisionFor } = values
+  if (measuredBy(values) === precisionFor) return precision
+  const preset = isCustomScale ? undefined : getPresetScale(presetScaleId)
+  if (preset) return preset.precision
+  const isSameKind = isFractionalUnit(toUnit) === isFractionalUnit(getPresetScale(precisionFor)?.unit ?? precisionFor)
+  if (isFractionalUnit(toUnit)) return isSameKind ? precision : IMPERIAL_IDENTITY.precision
+  return Math.max(isSameKind ? precision : 0, FEWEST_DECIMALS[toUnit] ?? USUAL_DECIMALS)
 }
 
 /** A length that was just typed is meant in the unit that is chosen after it, unless its marks say another. */
@@ -121,7 +134,8 @@ export function scaleFormErrors(values: PageScaleFormValues, pageCount: number):
 
 /** The scale that the values describe; undefined for a preset that doesn't exist */
 export function toScaleChoice(values: PageScaleFormValues): ScaleChoice | undefined {
-  const { isCustomScale, presetScaleId, fromValue, fromUnit, toValue, toUnit, precision } = values
+  const { isCustomScale, presetScaleId, fromValue, fromUnit, toValue, toUnit } = values
+  const precision = shownPrecision(values)
   if (!isCustomScale) {
     const preset = getPresetScale(presetScaleId)
     return preset && presetChoice(preset, precision)
