@@ -1,6 +1,12 @@
 import { beforeEach, describe, expect, it, test, vi } from 'vitest'
 import { METRIC_IDENTITY } from '@/annotations/measurement/scales'
-import { type AnnotationDraft, type AnnotationRecord, normalizeAnnotation } from '@/annotations/records'
+import {
+  type AnnotationDraft,
+  type AnnotationRecord,
+  flattenIfReference,
+  normalizeAnnotation,
+} from '@/annotations/records'
+import { transformAnnotation } from '@/annotations/transform'
 import { parseSvgPath } from '@/core/geometry/path-commands'
 import { setErrorDisplay } from '@/core/storage/tell-user'
 import { getState } from '@/core/store/access'
@@ -195,6 +201,38 @@ test('an undo takes back no more than its own move', async () => {
   expect(only().matrix).toEqual([1, 0, 0, 1, 100, 5])
   await redo()
   expect(only().matrix).toEqual([1, 0, 0, 1, 100, 75])
+})
+
+type Edit = (record: AnnotationRecord) => AnnotationRecord
+const move: Edit = (record) => transformAnnotation(record, [1, 0, 0, 1, 100, 0])
+const raise: Edit = (record) => transformAnnotation(record, [1, 0, 0, 1, 0, 7])
+const lock: Edit = (record) => ({ ...record, isLocked: true })
+const recolor: Edit = (record) => ({ ...flattenIfReference(record), stroke: 'blue' })
+
+test.each([
+  { mine: move, theirs: raise },
+  { mine: move, theirs: lock },
+  { mine: recolor, theirs: raise },
+])('what others do to a markup of the file stays when $mine.name is undone: $theirs.name', async ({ mine, theirs }) => {
+  const inner = make({ type: 'text', content: 'Door', matrix: [1, 0, 0, 1, 30, 40] })
+  const reference = normalizeAnnotation({ type: 'documentReference', referenceId: 'ref', annotation: inner } as const)
+  const shown = () => onPage().find(({ type }) => type !== 'documentDereference') as AnnotationRecord
+  const look = (record: AnnotationRecord) => {
+    const { content, stroke, matrix, isLocked = false } = flattenIfReference(record)
+    return { content, stroke, matrix, isLocked }
+  }
+  setWholeState(setPageAnnotations(getState(), page1, { [reference.id]: reference }))
+  await canvasPageAnnotationsReplace(page1, [{ before: shown(), after: mine(shown()) }])
+  const both = theirs(shown())
+  setWholeState(setPageAnnotations(getState(), page1, { ...getPageAnnotationMap(getState(), page1), [both.id]: both }))
+  for (const _ of [1, 2]) {
+    await undo()
+    expect(onPage()).toHaveLength(2)
+    // The server knows it by its type.
+    expect([shown().type, look(shown())]).toEqual([both.type, look(theirs(reference))])
+    await redo()
+    expect(look(shown())).toEqual(look(both))
+  }
 })
 
 test('copies form groups of their own, beside their originals and free to move', async () => {

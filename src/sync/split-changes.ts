@@ -260,7 +260,11 @@ export function splitChanges(changes: readonly AnnotationChange[]): SplitChanges
     if (isInFile(after)) {
       if (after.annotation.annotation && isChangedByOthers(before)) {
         const { id } = before.annotation
-        return update(before, { ...after, annotation: { ...flattenIfReference(after.annotation), id } })
+        // What was only moved still stands for the file's markup.
+        const original = isReferenceAnnotation(before.annotation)
+          ? { ...after.annotation, isPersistentReference: true }
+          : flattenIfReference(after.annotation)
+        return update(before, { ...after, annotation: { ...original, id } })
       }
       command(after.pageKey, 'del', hidingRecordOf(after, before.dereferenceId))
       remove(before)
