@@ -13,6 +13,11 @@ test.each([
   ['mine deletes what they changed', 'One two three', 'One three', 'One 2 three', 'One three', ['2']],
   ['mine is among theirs already', '', 'Mine', 'Theirs Mine', 'Theirs Mine', []],
   ['they went on from mine', 'Door 80', 'Door 90', 'Door 90 left', 'Door 90 left', []],
+  ['I take back my last word, they wrote before it', 'Plan east', 'Plan', 'Plan west east', 'Plan west', []],
+  ['I take back my last word, they wrote a line', 'a b', 'a', 'a\nc b', 'a\nc', []],
+  ['they end a sentence where I go on', 'Plan', 'Plan east', 'Plan, too', 'Plan, too east', []],
+  ['I go on where they end a sentence', 'Plan', 'Plan, too', 'Plan east', 'Plan east, too', []],
+  ['I write all anew, they added a word', 'Plan east', 'Site', 'Plan west east', 'Site', ['west']],
   ['a line each', 'a\nb\nc', 'a!\nb\nc', 'a\nb\nc?', 'a!\nb\nc?', []],
   ['a writing without room between words', '床を張る', '床板を張る', '床を塗る', '床板を塗る', []],
 ])('%s', (_, base, mine, theirs, text, lost) => {

@@ -6,8 +6,8 @@ interface MergedText {
   readonly lost: readonly string[]
 }
 
-/** Words, the room between them, and each sign of a writing without such room */
-const WORDS = /\s+|[\p{L}\p{N}\p{M}_'’-]+|./gsu
+/** Words, each sign of the room between them, and of a writing without such room */
+const WORDS = /\s|[\p{L}\p{N}\p{M}_'’-]+|./gsu
 
 const wordsOf = (text: string): string[] =>
   // Writings without room between words change sign by sign.
@@ -22,20 +22,65 @@ const goesOnFrom = (other: readonly string[], ours: readonly string[]): boolean 
   ours.length > 0 &&
   [other.slice(0, ours.length), other.slice(-ours.length)].some((part) => part.join('') === ours.join(''))
 
+/** From the first to the last word that was changed: whoever wrote them knows them by these. */
+function changedPart(base: readonly string[], other: readonly string[]): string {
+  const places = diffIndices(base, other).map(({ buffer2 }) => buffer2)
+  const [start] = places[0] ?? [0]
+  const [last, length] = places.at(-1) ?? [0, 0]
+  return other
+    .slice(start, last + length)
+    .join('')
+    .trim()
+}
+
+interface Change {
+  readonly start: number
+  readonly end: number
+  readonly words: readonly string[]
+}
+
+const changesOf = (base: readonly string[], changed: readonly string[]): readonly Change[] =>
+  diffIndices(base, changed).map(({ buffer1: [start, length], buffer2Content }) => ({
+    start,
+    end: start + length,
+    words: buffer2Content,
+  }))
+
+/**
+ * In "Plan west east", somebody has added "west " before "east", or " west" after "Plan": what was added in the middle of
+ * words that the other one has changed counts beside them, if it can.
+ */
+function moveAside(base: readonly string[], added: Change, others: readonly Change[]): Change {
+  const around = others.find(({ start, end }) => start < added.start && added.end < end)
+  if (!around || added.start < added.end) return added
+  const { start: place, words } = added
+  const text = base.toSpliced(place, 0, ...words)
+  const places = [around.start, around.end].map((start) => ({
+    start,
+    end: start,
+    words: text.slice(start, start + words.length),
+  }))
+  return (
+    places.find(({ start, words: moved }) => base.toSpliced(start, 0, ...moved).join('') === text.join('')) ?? added
+  )
+}
+
 /**
  * Both changes of the same stretch, where neither has touched a word that the other has changed: one lies beside the other, or
  * both have added something at the same place.
  */
 function joinBeside(base: readonly string[], ours: readonly string[], other: readonly string[]): string | undefined {
-  const changes = [...diffIndices(base, other), ...diffIndices(base, ours)]
-    .map(({ buffer1: [start, length], buffer2Content }) => ({ start, end: start + length, words: buffer2Content }))
-    .sort((a, b) => a.start - b.start || a.end - b.end)
+  const [theirs, mine] = [changesOf(base, other), changesOf(base, ours)]
+  const changes = [
+    ...theirs.map((change) => moveAside(base, change, mine)),
+    ...mine.map((change) => moveAside(base, change, theirs)),
+  ].sort((a, b) => a.start - b.start || a.end - b.end)
   let [text, at, added] = ['', 0, -1]
   for (const { start, end, words } of changes) {
     if (start < at) return undefined
     const written = words.join('')
     text += base.slice(at, start).join('')
-    if (start === added && end === start && !/\s$/.test(text) && !/^\s/.test(written)) text += ' '
+    if (start === added && end === start && !/\s$/.test(text) && !/^[\s\p{Po}\p{Pe}]/u.test(written)) text += ' '
     text += written
     at = end
     added = start === end ? start : -1
@@ -58,7 +103,7 @@ export function mergeTexts(base: string, mine: string, theirs: string): MergedTe
       if (goesOnFrom(other, ours)) return other.join('')
       const joined = joinBeside(before, ours, other)
       if (joined !== undefined) return joined
-      const gone = other.join('').trim()
+      const gone = changedPart(before, other)
       if (gone) lost.push(gone)
       return ours.join('')
     })
