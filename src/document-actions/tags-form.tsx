@@ -10,7 +10,7 @@ import { Input } from '@/ui/kit/input/input'
 import { Popover, type PopoverContentProps } from '@/ui/kit/popover'
 import { translate } from '@/ui/messages/lookup'
 import { cx } from '@/ui/style/class-names'
-import { messageCritical, messageError } from '@/ui/toasts/toasts-slice'
+import { messageError, messageRefusal } from '@/ui/toasts/toasts-slice'
 import { uploadAndTell } from './upload'
 
 const MOST_CHARACTERS = 50
@@ -34,7 +34,7 @@ const tagsOfAll = ([first, ...others]: readonly DocumentRecord[]): Tags =>
 function tellFailures(documents: readonly DocumentRecord[], failures: ReadonlyMap<string, unknown>, during: string) {
   if (failures.size === 0) return
   const titles = documents.filter(({ id }) => failures.has(id)).map(({ title }) => `"${title}"`)
-  if (failures.size === documents.length) messageCritical(during, failures.values().next().value)
+  if (failures.size === documents.length) messageRefusal(during, failures.values().next().value)
   else messageError(`The tags of ${joinList(titles)} could not be changed. Try again later.`)
 }
 

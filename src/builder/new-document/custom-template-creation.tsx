@@ -16,7 +16,7 @@ import { Switch } from '@/ui/kit/checkbox-switch'
 import { FormRoot } from '@/ui/kit/form/fields'
 import { Input, UncontrolledWhenFocusedInput } from '@/ui/kit/input/input'
 import { translate } from '@/ui/messages/lookup'
-import { messageCritical, messageError } from '@/ui/toasts/toasts-slice'
+import { messageError, messageRefusal } from '@/ui/toasts/toasts-slice'
 import { MainButton } from '../main-button'
 import { Field, WIDE_INPUT } from '../pdf-tools/form-fields/fields'
 import { PdfFilePreview } from '../pdf-tools/result-panel/file-preview'
@@ -143,7 +143,7 @@ export function CustomTemplateCreation({ source: firstSource, onBack, ...on }: C
     try {
       on.onCreated(await createTemplate(await source.findPage(pageIndex), { ...values, id }))
     } catch (failure) {
-      messageCritical('creating template', failure)
+      messageRefusal('creating template', failure)
     }
     isCreating.current = false
   }

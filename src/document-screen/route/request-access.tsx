@@ -4,7 +4,7 @@ import { useStoreSelector } from '@/core/store/access'
 import { requestDocumentAccess } from '@/services/document-requests'
 import { Button } from '@/ui/kit/button/button'
 import { messageText } from '@/ui/messages/lookup'
-import { messageCritical } from '@/ui/toasts/toasts-slice'
+import { messageRefusal } from '@/ui/toasts/toasts-slice'
 
 /** Asks the owner of a document to let the user in. Guests have no name to ask in. */
 export function RequestAccess({ documentId }: { readonly documentId: string }) {
@@ -16,7 +16,7 @@ export function RequestAccess({ documentId }: { readonly documentId: string }) {
       await requestDocumentAccess({ documentId }, {})
       setIsRequested(true)
     } catch (failure) {
-      messageCritical('requesting access', failure)
+      messageRefusal('requesting access', failure)
     }
   }
   const text = isRequested ? 'requested' : 'request'

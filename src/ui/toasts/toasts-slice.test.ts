@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { setErrorReporter } from '@/core/errors'
+import { HttpError, setErrorReporter } from '@/core/errors'
 import { tellSuccess, tellUser } from '@/core/storage/tell-user'
 import { storeDispatch, storeGetState } from '@/core/store/store'
 import {
@@ -7,6 +7,7 @@ import {
   messageCritical,
   messageError,
   messageInfo,
+  messageRefusal,
   messageSuccess,
   pushMessage,
   type ToastContent,
@@ -94,4 +95,10 @@ test('a critical notice tells the user what failed and reports the cause', () =>
   )
   expect(report.mock.calls[0]?.[0]).toMatchObject({ cause })
   log.mockRestore()
+})
+
+test('a refusal is told in the words of the server', () => {
+  const errors = [{ errorMessage: 'Please confirm your e-mail address first.' }]
+  messageRefusal('requesting access', new HttpError(400, undefined, { errors }))
+  expect(toast(shown()[0] ?? '')?.children).toBe(errors[0]?.errorMessage)
 })

@@ -6,6 +6,7 @@ import { dispatch, getState } from '@/core/store/access'
 import { intentRegistry, registerStartValue } from '@/core/store/intents'
 import type { RootState } from '@/core/store/root-state'
 import { newId } from '@/core/values/ids'
+import { refusalOf } from '@/services/refusals'
 
 const MAX_MESSAGES = 5
 const DEFAULT_MESSAGE_TIMEOUT = 3000
@@ -164,6 +165,13 @@ export function messageCritical(reason?: string, error?: unknown): RemoveToast |
   }
   logCriticalError(reason, error)
   return messageError(`Oops, something went wrong${during}, try again later or contact support`)
+}
+
+/** For what the server may refuse with a reason that helps: then in its own words */
+export function messageRefusal(during: string, failure: unknown): void {
+  const reason = refusalOf(failure)
+  if (reason) messageError(reason)
+  else messageCritical(during, failure)
 }
 
 intentRegistry.handler('messagesRemove', removeMessage)

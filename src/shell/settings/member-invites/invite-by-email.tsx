@@ -8,7 +8,7 @@ import { DialogButtons, MAIN_BUTTON } from '@/ui/kit/dialog/dialog-buttons'
 import { validateEmail } from '@/ui/kit/form/validators'
 import { Divider, ModalHeader, SubTitle } from '@/ui/kit/form-blocks'
 import { Input } from '@/ui/kit/input/input'
-import { messageCritical } from '@/ui/toasts/toasts-slice'
+import { messageRefusal } from '@/ui/toasts/toasts-slice'
 import { RoleSelect } from '../organization-users/role-select'
 import type { InviteFormProps } from './invite-dialog'
 
@@ -81,7 +81,7 @@ export function InviteByEmail({ organizationId, ownRole, members, onInvited, onC
     } catch (failure) {
       setInvitees(withTyped)
       if (!mistake) setEmail('')
-      messageCritical('sending invites', failure)
+      messageRefusal('sending invites', failure)
     }
   }
   return (

@@ -1,7 +1,6 @@
 import { useState } from 'react'
 import { authLogout } from '@/account/session'
 import { deleteAccount } from '@/services/account'
-import { refusalOf } from '@/services/refusals'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Alert } from '@/ui/kit/alert'
@@ -9,17 +8,12 @@ import { Button } from '@/ui/kit/button/button'
 import { Dialog } from '@/ui/kit/dialog/dialog'
 import { Input } from '@/ui/kit/input/input'
 import { Tooltip } from '@/ui/kit/tooltip'
-import { messageCritical, messageError } from '@/ui/toasts/toasts-slice'
+import { messageRefusal } from '@/ui/toasts/toasts-slice'
 
 /** Deletes only for whoever types the address of the account. */
 export function DeleteAccountButton({ email }: { readonly email: string }) {
   const [typed, setTyped] = useState('')
-  const remove = () =>
-    deleteAccount().then(authLogout, (failure) => {
-      const reason = refusalOf(failure)
-      if (reason) messageError(reason)
-      else messageCritical('deleting account', failure)
-    })
+  const remove = () => deleteAccount().then(authLogout, (failure) => messageRefusal('deleting account', failure))
   return (
     <Dialog.Root onOpenChange={() => setTyped('')}>
       <div className="flex items-center gap-1.5">
