@@ -212,6 +212,16 @@ const CASES: readonly Case[] = [
     result: { pages: [[], ...WHOLE.pages] },
   },
   {
+    what: 'a page comes, and goes again',
+    during: FILE_SENT,
+    act: (window, id) =>
+      window.do(async (app) => {
+        await addFirstPage(app, id)
+        const { pageId } = keyOf(window, id, 0)
+        during(SYNCED, () => window.do(() => app.deletePages(id, [pageId])))
+      }),
+  },
+  {
     what: 'a page comes at last',
     during: SYNCED,
     act: (window, id) => window.do((app) => addFirstPage(app, id)),

@@ -147,7 +147,9 @@ async function isMissing({ id, lostSince, role }: DocumentRecord): Promise<boole
 async function create(id: string): Promise<void> {
   const pages = getDocumentPages(id)(getState())
   await sendFiles(id, pages)
-  const { title, fileSource } = requireDocument(id)
+  const { title, fileSource, sentPageIds = [] } = requireDocument(id)
+  // Others may have come since its own file was taken.
+  changeDocument(id, { sentPageIds: uniqueValues([...sentPageIds, ...pages.map((page) => page.id)]) })
   const answer = await createDocumentRequest({
     id,
     name: title || 'Document',
