@@ -301,6 +301,21 @@ test('what is drawn here at the last moment, as another window sends the documen
   expect([...unsent.values()].map(({ subject }) => subject)).toEqual(['later'])
 })
 
+test('a window that followed an upload that was refused takes nothing for deleted when a later one succeeds', async () => {
+  const window = await openWindow()
+  const id = await makeDocument(window)
+  window.do((app) => app.followUpload(id))
+  window.app.changeDocument(id, { isUploading: undefined })
+  await window.do((app) => app.dispatch(app.offloadDocumentData({ documentId: id })))
+  expect(read(window, id).pages).toEqual([[], [], []])
+  window.do((app) => {
+    const document = { id, isCloud: true, version: 1 }
+    app.handDocumentOver({ document, pages: app.getDocumentPages(id)(app.getState()) })
+  })
+  const unsent = [0, 1, 2].map((page) => window.do((app) => app.findUnsentDeletions(keyOf(window, id, page)).size))
+  expect(unsent).toEqual([0, 0, 0])
+})
+
 test('a document that is deleted on its way stays so, here and there', async () => {
   const window = await openWindow()
   const id = await makeDocument(window)

@@ -7,7 +7,7 @@ import {
   getPageAnnotationMap,
 } from '@/documents/annotations/collection'
 import { shareChanges } from '@/documents/opening/document-offload'
-import { isCloudDocument } from '@/documents/store/document-records'
+import { isCloudDocument, isUploadWanted } from '@/documents/store/document-records'
 import { findDocument } from '@/documents/store/documents-slice'
 import { canvasPageAnnotationSetRevisions } from './annotation-intents/page-collections'
 import { enqueueCommands } from './command-queue'
@@ -47,10 +47,11 @@ export function followUpload(documentId: string): () => void {
     const now = read()
     before ??= now
     const document = findDocument(documentId)
-    if (!document || isCloudDocument(document)) {
+    // Refused, it may be put away: then what isn't in the memory isn't deleted.
+    if (!isUploadWanted(document)) {
       stop()
       // Where no saved state joins the windows, the other one may not have heard of the last strokes. The server takes none twice.
-      if (document && before) sendOwnChanges(documentId, getPersistor() ? before : {})
+      if (isCloudDocument(document) && before) sendOwnChanges(documentId, getPersistor() ? before : {})
     } else if (now !== last) {
       last = now
       share().catch((failure) => console.warn('Telling other windows failed', failure))
