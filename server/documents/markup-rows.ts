@@ -1,5 +1,6 @@
 import { type Selectable, sql } from 'kysely'
 import { jsonArrayFrom } from 'kysely/helpers/postgres'
+import { SHARED_COMMAND } from '@/core/platform/server-word'
 import { uniqueValues } from '@/core/values/lists'
 import type { Queries } from '../database/database'
 import { toJson } from '../database/json'
@@ -11,11 +12,12 @@ import { type CommandResult, markupKey, type Outcome, type SentCommand, type Sit
 interface Found extends Situation {
   /** Of those who sent the commands */
   readonly roles: ReadonlyMap<string, Role>
-  /** What commands were answered before, by sender and id */
+  /** What commands were answered before, by their keys */
   readonly answers: ReadonlyMap<string, CommandResult>
 }
 
-export const commandKey = (userId: string, { id }: Pick<Command, 'id'>) => `${userId} ${id}`
+export const commandKey = (userId: string, { id }: Pick<Command, 'id'>) =>
+  id.startsWith(SHARED_COMMAND) ? id : `${userId} ${id}`
 
 /** What the commands touch, as it stands: in one question, for each one costs everybody who waits its way there. */
 export async function readSituation(db: Queries, documentId: string, commands: readonly SentCommand[]): Promise<Found> {

@@ -288,6 +288,58 @@ test.each([FILE_SENT, CREATED, SYNCED])('loaded again, the page goes on with an 
   for (const found of [read(second, id), await readElsewhere(id)]) expect(found).toEqual(whole)
 })
 
+/** Ends the page once the first request of this kind was answered, and gives the state that it leaves. */
+function closeAfter({ app, tab }: Window, request: RegExp): Promise<object> {
+  const { fetch } = globalThis
+  return new Promise((resolve) => {
+    vi.stubGlobal('fetch', async (...[address, init]: Parameters<typeof fetch>) => {
+      const answer = await fetch(address, init)
+      if (!request.test(`${init?.method ?? 'GET'} ${address}`)) return answer
+      vi.stubGlobal('fetch', fetch)
+      const state = app.getState()
+      await tab.kill()
+      resolve(state)
+      return new Promise(() => {})
+    })
+  })
+}
+
+async function findOnServer(id: string, subject: string) {
+  const { body } = await ann('POST', `/api/v1/documents/${id}/data/annotations/fetch-batch`, {})
+  return body.annotations.find((markup: { annotation: AnnotationRecord }) => markup.annotation.subject === subject)
+}
+
+/** Renames a markup, as another device does, or deletes it. */
+async function changeOnServer(id: string, subject: string, name?: string) {
+  const { pageId, annotationId, annotation } = await findOnServer(id, subject)
+  const change = name
+    ? { commandType: 'UpdateAnnot', annotation: { ...annotation, subject: name, lastEdited: new Date().toISOString() } }
+    : { commandType: 'DeleteAnnot' }
+  const command = { id: newId(), page: 1, userId: '', annotId: annotationId, ...change }
+  await ann('POST', `/api/v2/documents/${id}/data/bulk-annotations`, { [pageId]: { commands: [command] } })
+}
+
+test('what another device does while an upload rests is not taken back', async () => {
+  const browser = new SimulatedBrowser()
+  const first = await openWindow(browser)
+  const id = await makeDocument(first)
+  const saved = closeAfter(first, /POST .*\/bookmarks/)
+  void first.do((app) => app.uploadDocument(id))
+  const state = await saved
+
+  await changeOnServer(id, 'line 0')
+  await changeOnServer(id, 'line 1', 'changed')
+  await ann('PATCH', `/api/v1/documents/${id}`, { title: 'Ground floor' })
+
+  const second = await openWindow(browser, state)
+  await second.do((app) => app.dispatch(app.restoreDocumentData({ documentId: id })))
+  await draw(second, id, 'later', 2)
+  await second.do((app) => app.uploadDocument(id))
+  await second.do((app) => app.fetchWholeDocument(id))
+  const whole = { ...WHOLE, title: 'Ground floor', pages: [[], ['changed'], ['later', 'line 2']] }
+  for (const found of [read(second, id), await readElsewhere(id)]) expect(found).toEqual(whole)
+})
+
 test('what is drawn here at the last moment, as another window sends the document, is sent by this one', async () => {
   const window = await openWindow()
   const id = await makeDocument(window)
@@ -405,6 +457,24 @@ test('a server that was set back to a backup gets what it has lost from whoever 
     await device.do((app) => app.fetchWholeDocument(id))
     expect(read(device, id)).toEqual(whole)
   }
+})
+
+test('what others bring back to a server has its maker’s name; deleted then, it stays so when more devices wake', async () => {
+  const window = await openWindow()
+  const id = await makeDocument(window)
+  await window.do((app) => app.dispatch(app.restoreDocumentData({ documentId: id })))
+  await window.do((app) => app.uploadDocument(id))
+  const bill = await server.register('bill')
+  await bill('GET', `/api/v1/documents/links/${await share(ann, id, 'Collaborator')}`)
+  const setBack = await server.backUp()
+  await changeAndUpload(window, id, () => draw(window, id, 'later'))
+  const [others, sleeping] = [await openElsewhere(id, bill), await openElsewhere(id)]
+  await setBack()
+  await comeBack(others)
+  expect(await findOnServer(id, 'later')).toMatchObject({ annotation: { author: 'ann Test' } })
+  await changeOnServer(id, 'later')
+  for (const device of [sleeping, window]) await comeBack(device)
+  expect(await readElsewhere(id)).toEqual(WHOLE)
 })
 
 /** Ben has made a document and shared it with Ann, and the server has lost it. */

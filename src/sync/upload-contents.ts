@@ -27,7 +27,7 @@ import {
 } from '@/documents/operations/page-commands'
 import { calibrationOf, getCalibrations, putCalibration } from '@/documents/operations/page-scale-requests'
 import { type BookmarkRecord, selectDocumentBookmarks } from '@/documents/store/bookmarks'
-import type { DocumentWithPagesApiRecord } from '@/documents/store/document-records'
+import type { DocumentWithPagesApiRecord, SentDetails } from '@/documents/store/document-records'
 import { changeDocument, findDocument } from '@/documents/store/documents-slice'
 import { isCustomLayer, type LayerRecord } from '@/documents/store/layers'
 import { type PageRecord, pageToApi } from '@/documents/store/page-records'
@@ -135,9 +135,13 @@ function createSender<T extends { readonly id: string }>(id: string, kind: Kind<
 // ---- the document and its pages ----
 
 export function detailSender(id: string, { title, tags }: DocumentOnServer): Sender {
+  const { role = 'owner', title: titleHere, sentDetails } = findDocument(id) ?? {}
+  const remember = (details: SentDetails) => {
+    changeDocument(id, { sentDetails: details })
+    return details
+  }
   // Only its owner names a document.
-  const isOwn = (findDocument(id)?.role ?? 'owner') === 'owner'
-  let known = { title: isOwn ? title : findDocument(id)?.title, tags: tags ?? [] }
+  let known = sentDetails ?? remember({ title: (role === 'owner' ? title : titleHere) ?? '', tags: tags ?? [] })
   return () => {
     const now = { title: findDocument(id)?.title || known.title, tags: findDocument(id)?.tags ?? [] }
     const AddTags = now.tags.filter((tag) => !known.tags.includes(tag))
@@ -147,7 +151,7 @@ export function detailSender(id: string, { title, tags }: DocumentOnServer): Sen
     return async () => {
       if (now.title !== known.title) await patchDocument({ documentId: id }, { title: now.title })
       if (hasTags) await setDocumentTags({ documentId: id }, { AddTags, RemoveTags })
-      known = now
+      known = remember(now)
     }
   }
 }

@@ -1,14 +1,17 @@
+import { getUserFullName } from '@/account/profile'
 import { type AnnotationRecord, isOnlyInFile } from '@/annotations/records'
+import { SHARED_COMMAND } from '@/core/platform/server-word'
 import { dispatch, getState } from '@/core/store/access'
 import { getCurrentUser, isGuestUserId } from '@/core/user/current-user'
 import type { PageKey } from '@/core/values/document-keys'
+import { derivedId } from '@/core/values/ids'
 import { groupedBy } from '@/core/values/lists'
 import type { MarkupCommand } from '@/documents/annotations/change-intents'
 import { getAnnotation, getDeletedQueue, getPageAnnotationMap } from '@/documents/annotations/collection'
 import { findDocument } from '@/documents/store/documents-slice'
 import { fetchDocumentMarkups, postBulkAnnotationCommands } from './markup-requests'
 import { toApiAnnotation } from './server-annotations/annotation-records'
-import { buildCommandBatch } from './server-annotations/outgoing-commands'
+import { buildCommandBatch, type OutgoingCommand } from './server-annotations/outgoing-commands'
 import { getPageKeys, isStoredAs, type Refuse, type Sender, sendTogether } from './upload-contents'
 
 const MOST_COMMANDS = 300
@@ -27,10 +30,17 @@ interface Change {
   readonly record?: AnnotationRecord
 }
 
-/** Who drew before signing in has drawn it all the same. */
-function inOwnName(markup: AnnotationRecord): AnnotationRecord {
+/**
+ * Who drew before signing in has drawn it all the same. What a collaborator brings back of somebody else belongs to the
+ * collaborator on the server, so it says who made it.
+ */
+function inMakersName(documentId: string, markup: AnnotationRecord): AnnotationRecord {
   const { id } = getCurrentUser(getState())
-  return isGuestUserId(markup.userId) ? { ...markup, userId: id } : markup
+  if (isGuestUserId(markup.userId)) return { ...markup, userId: id }
+  const { role, users } = findDocument(documentId) ?? {}
+  const { firstName, lastName } = users?.[markup.userId] ?? {}
+  if (markup.userId === id || markup.author || role !== 'collaborator' || !(firstName || lastName)) return markup
+  return { ...markup, author: getUserFullName({ firstName, lastName }) }
 }
 
 /** Those of the file came with it. */
@@ -44,7 +54,7 @@ export function findMarkupChanges(pageKey: PageKey, sent: ReadonlyMap<string, Se
   const changed = markups.flatMap((record): Change[] => {
     const known = sent.get(record.id)
     if (known?.record === record) return []
-    const annotation = { ...inOwnName(record), revision: (known?.revision ?? 0) + 1 }
+    const annotation = { ...inMakersName(pageKey.documentId, record), revision: (known?.revision ?? 0) + 1 }
     return [{ pageKey, record, command: { type: known ? 'update' : 'add', annotation } }]
   })
   const deleted = new Set(getDeletedQueue(getState(), pageKey))
@@ -57,11 +67,17 @@ export function findMarkupChanges(pageKey: PageKey, sent: ReadonlyMap<string, Se
   return [...changed, ...gone]
 }
 
+/** A markup is added once, whoever has it and however often it is sent: what was deleted meanwhile stays so. */
+const toCommand = ({ pageKey: { pageId }, command }: Change): OutgoingCommand =>
+  command.type === 'add'
+    ? { ...command, id: SHARED_COMMAND + derivedId(`${pageId}/${command.annotation.id}`) }
+    : command
+
 async function post(documentId: string, changes: readonly Change[]): Promise<ReadonlySet<string>> {
   const entries = await Promise.all(
-    [...groupedBy(changes, ({ pageKey }) => pageKey.pageId)].map(async ([pageId, [first, ...others]]) => {
-      const commands = [first, ...others].flatMap((change) => change?.command ?? [])
-      return [pageId, await buildCommandBatch((first as Change).pageKey, commands)] as const
+    [...groupedBy(changes, ({ pageKey }) => pageKey.pageId)].map(async ([pageId, onPage]) => {
+      const [{ pageKey }] = onPage as [Change]
+      return [pageId, await buildCommandBatch(pageKey, onPage.map(toCommand))] as const
     }),
   )
   const answers = await postBulkAnnotationCommands({ documentId }, Object.fromEntries(entries))
@@ -79,10 +95,13 @@ const CLOCKS_MS = 60_000
 const timeOf = ({ lastEdited, created }: { readonly lastEdited?: string; readonly created?: string }): number =>
   Date.parse(lastEdited ?? created ?? '') || 0
 
-/** What is older than the server's loss and isn't there was deleted. */
-function isLost(record: AnnotationRecord, lostSince: number | undefined, stored?: object | null): boolean {
-  if (lostSince === undefined) return true
-  return timeOf(record) > Math.max(lostSince - CLOCKS_MS, timeOf(stored ?? {}))
+/**
+ * Whether the server lacks what is here. It may have been changed on another device since; and what is older than the
+ * server's loss and isn't there was deleted.
+ */
+function isMissed(record: AnnotationRecord, lostSince: number | undefined, stored?: object | null): boolean {
+  const [here, there] = [timeOf(record), timeOf(stored ?? {})]
+  return lostSince === undefined ? here >= there : here > Math.max(lostSince - CLOCKS_MS, there)
 }
 
 const describe = ({ pageKey, command }: Change) => `a markup on page ${pageKey.page} (${command.annotation.type})`
@@ -108,8 +127,9 @@ export async function markupSender(documentId: string, refuse: Refuse): Promise<
       const pageKey = pageKeys.get(pageId)
       const record = pageKey && getAnnotation(getState(), pageKey, id)
       const isSame =
-        record && isStoredAs(toApiAnnotation({ ...inOwnName(record), revision }, { pageKey }), annotation ?? {})
-      const isKnown = isSame || (record && !isLost(record, lostSince, annotation))
+        record &&
+        isStoredAs(toApiAnnotation({ ...inMakersName(documentId, record), revision }, { pageKey }), annotation ?? {})
+      const isKnown = isSame || (record && !isMissed(record, lostSince, annotation))
       sentOf({ pageId }).set(id, { revision, record: isKnown ? record : undefined })
     }
 
@@ -131,7 +151,7 @@ export async function markupSender(documentId: string, refuse: Refuse): Promise<
     send() {
       const changes = getPageKeys(documentId)
         .flatMap((pageKey) => findMarkupChanges(pageKey, sentOf(pageKey)))
-        .filter(({ record }) => !record || isLost(record, lostSince))
+        .filter(({ record }) => !record || isMissed(record, lostSince))
       if (changes.length === 0) return undefined
       return async () => {
         for (let from = 0; from < changes.length; from += MOST_COMMANDS)
@@ -143,7 +163,7 @@ export async function markupSender(documentId: string, refuse: Refuse): Promise<
         const onPage = sentOf(pageKey)
         const markups = Object.entries(getPageAnnotationMap(getState(), pageKey) ?? {}).map(([id, markup]) => {
           const { revision } = onPage.get(id) ?? {}
-          return [id, revision === undefined ? markup : { ...inOwnName(markup), revision }]
+          return [id, revision === undefined ? markup : { ...inMakersName(documentId, markup), revision }]
         })
         if (markups.length > 0) dispatch('canvasPageAnnotationsSet', pageKey, Object.fromEntries(markups))
       }

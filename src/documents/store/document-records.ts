@@ -28,6 +28,11 @@ export interface DocumentUser {
   readonly [field: string]: unknown
 }
 
+export interface SentDetails {
+  readonly title: string
+  readonly tags: readonly string[]
+}
+
 type ById<T> = Readonly<Record<string, T>>
 
 /** Times are milliseconds since 1970. */
@@ -98,6 +103,8 @@ export interface DocumentRecord {
    * then on its own file stays as it is, and each page names the file that holds it.
    */
   readonly sentPageIds?: readonly string[]
+  /** The name and tags that the server was given then: what others have made of them since stays. */
+  readonly sentDetails?: SentDetails
   /** The server was set back to what it had then, and may lack what was done since. It is here, and goes there anew. */
   readonly lostSince?: number
   /** Where the file can be downloaded, for a document that the server doesn't keep. */

@@ -48,6 +48,7 @@ const DOCUMENT_CHECKS: Checks<DocumentRecord> = {
   batchId: isText,
   status: isNumber,
   sentPageIds: isListOf(isText),
+  sentDetails: hasFields({ title: isText, tags: isListOf(isText) }),
   lostSince: isNumber,
   url: isText,
   offloaded: isFlag,
