@@ -129,7 +129,12 @@ interface RunningServer {
 function privateFolder({ dataFolder }: Settings, name: string): string {
   const folder = join(dataFolder, name)
   mkdirSync(folder, { recursive: true })
-  chmodSync(folder, 0o700)
+  try {
+    chmodSync(folder, 0o700)
+  } catch {
+    // Put back from a backup, or kept on another machine, it belongs to somebody else.
+    console.warn(`Other users of this machine may be able to read ${folder}.`)
+  }
   return folder
 }
 
