@@ -94,8 +94,9 @@ async function readText({ request, incoming, caller, address }: Sent, limit: num
     text = refusal ? '' : text + decoder.decode(chunk, { stream: true })
   }
   if (refusal) throw refusal
-  // Many anonymous accounts may be one person.
-  if (size > MAX_BODY) for (const sender of new Set([person, address])) valuesOfOne.take(sender, values)
+  // Many anonymous accounts may be one person; everybody else in an office or a class has an account of their own.
+  const senders = caller && !caller.isAnonymous ? [caller.id] : new Set([person, address])
+  if (size > MAX_BODY) for (const sender of senders) valuesOfOne.take(sender, values)
   return text + decoder.decode()
 }
 

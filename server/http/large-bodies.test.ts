@@ -20,8 +20,9 @@ it('takes millions of numbers from one person only now and then', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   onTestFinished(() => void vi.useRealTimers())
   const text = Buffer.from(`[${'0,'.repeat(3_000_000)}0]`)
-  const send = async (address: string) => {
-    const call = { request: new Request('http://a'), incoming: Readable.from([text]), address }
+  const send = async (address: string, id?: string, isAnonymous = false) => {
+    const caller = id ? { id, isAnonymous, sessionId: '', scopes: new Set<string>() } : null
+    const call = { request: new Request('http://a'), incoming: Readable.from([text]), address, caller }
     const answer = readBody(call, Array.isArray, 10 * MB)
     return answer.then(
       () => 'taken',
@@ -29,6 +30,12 @@ it('takes millions of numbers from one person only now and then', async () => {
     )
   }
   expect([await send('ann'), await send('ann'), await send('ben')]).toEqual(['taken', 429, 'taken'])
+  expect([await send('office', 'cleo'), await send('office', 'dan'), await send('office', 'dan')]).toEqual([
+    'taken',
+    'taken',
+    429,
+  ])
+  expect([await send('café', 'eve', true), await send('café', 'fay', true)]).toEqual(['taken', 429])
   vi.advanceTimersByTime(10_000)
   expect(await send('ann')).toBe('taken')
 })
