@@ -3,10 +3,12 @@ import { tellLeaving } from '@/core/messaging/leaving'
 import { createTabChannel } from '@/core/messaging/tab-channel'
 import { getPersistor } from '@/core/store/access'
 
+const PRESS_MS = 20
+
 /** Whoever is drawing finishes the line, and whoever is typing keeps the words. */
 export async function finishWork(): Promise<void> {
-  if (document.querySelector('body:active'))
-    await new Promise((resolve) => window.addEventListener('pointerup', resolve, { once: true }))
+  // After a tap, this still holds for a moment.
+  while (document.querySelector('body:active')) await delayResolve(undefined, PRESS_MS)
   if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
   tellLeaving()
   await getPersistor()?.flush()
