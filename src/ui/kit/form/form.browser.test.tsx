@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { Input } from '../input/input'
@@ -11,7 +12,15 @@ const send = vi.fn(async (_values: unknown) => {})
 const outer = vi.fn()
 
 function NameForm({ error }: { error?: string }) {
-  const form = useAppForm({ defaultValues: { name: 'Plan' }, onSubmit: ({ value }) => send(value) })
+  const [saved, setSaved] = useState({ name: 'Plan' })
+  const form = useAppForm({
+    defaultValues: saved,
+    async onSubmit({ value }) {
+      await send(value)
+      setSaved(value)
+      form.reset(value)
+    },
+  })
   return (
     <div onSubmit={outer}>
       <form.AppForm>
@@ -48,8 +57,13 @@ test('a form can be sent once it has changed and is right, and only once', async
   await userEvent.type(input, ' 2')
   await userEvent.click(submit)
   await vi.waitFor(() => expect(send.mock.calls).toEqual([[{ name: 'Plan 2' }]]))
-  await userEvent.type(input, '{Enter}')
-  await vi.waitFor(() => expect(send).toHaveBeenCalledTimes(2))
+  // Back to what it was at first is a change, too.
+  await vi.waitFor(() => expect(submit.disabled).toBe(true))
+  await userEvent.type(input, '{Backspace}{Backspace}')
+  await userEvent.click(submit)
+  await vi.waitFor(() => expect(send).toHaveBeenLastCalledWith({ name: 'Plan' }))
+  await userEvent.type(input, ' 3{Enter}')
+  await vi.waitFor(() => expect(send).toHaveBeenCalledTimes(3))
   expect(outer).not.toHaveBeenCalled()
 })
 

@@ -1,5 +1,4 @@
 import { useStore } from '@tanstack/react-form'
-import { deepEqual } from '@/core/values/deep-equal'
 import { Button, type ButtonProps } from '../button/button'
 import { PromptOnLeave } from '../input/prompt-on-leave'
 import { useFormContext } from './form-context'
@@ -12,13 +11,12 @@ interface SubmitProps extends ButtonProps {
 /** Knows whether there is something to submit. */
 export function Submit({ loading, disabled, allowNoChange, onClick, ...rest }: SubmitProps) {
   const form = useFormContext()
-  const { canSubmit, isSubmitting } = useStore(form.store, (state) => state)
-  const isUnchanged = useStore(form.store, ({ values }) => deepEqual(values, form.options.defaultValues))
+  const { canSubmit, isSubmitting, isDefaultValue } = useStore(form.store, (state) => state)
   return (
     <Button
       type="submit"
       loading={loading || isSubmitting}
-      disabled={disabled || !canSubmit || isSubmitting || (!allowNoChange && isUnchanged)}
+      disabled={disabled || !canSubmit || isSubmitting || (!allowNoChange && isDefaultValue)}
       onClick={(event) => {
         onClick?.(event)
         // Or a form element that sends the form too would do it a second time.
