@@ -108,12 +108,13 @@ function Addresses({ pending, typed, setPending, setTyped }: AddressesProps) {
   )
 }
 
-/** Whom the user is about to invite. Whoever looks at something else meanwhile keeps it. */
+/** Whom the user is about to invite, and what the link will allow. Whoever looks at something else meanwhile keeps it. */
 export function useInvitation() {
   const [pending, setPending] = useState<readonly Pending[]>([])
   const [typed, setTyped] = useState('')
   const [role, setRole] = useState<DocumentRole>('collaborator')
-  return { pending, setPending, typed, setTyped, role, setRole }
+  const [linkRole, setLinkRole] = useState<DocumentRole>('collaborator')
+  return { pending, setPending, typed, setTyped, role, setRole, linkRole, setLinkRole }
 }
 
 interface InviteProps {
@@ -125,8 +126,7 @@ interface InviteProps {
 /** People by their addresses, or a link for anybody */
 export function Invite({ document, invitation, openShareSettings }: InviteProps) {
   useDocumentPeople(document)
-  const { pending, setPending, typed, setTyped, role, setRole } = invitation
-  const [linkRole, setLinkRole] = useState<DocumentRole>('collaborator')
+  const { pending, setPending, typed, setTyped, role, setRole, linkRole, setLinkRole } = invitation
   const { copy, field } = useLinkCopy(document.id)
   const emails = uniqueValues([...pending.map(({ address }) => address), ...addressesIn(typed)])
 
