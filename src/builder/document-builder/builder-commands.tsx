@@ -54,6 +54,19 @@ export const BUILDER_COMMANDS = {
       getPageHistory(builder.documentId)(state).redo.length === 0 ? 'builder.whyNot.nothingToRedo' : undefined,
     run: ({ builder }) => travel(builder, 'redo'),
   },
+  selectAll: {
+    id: 'select all pages',
+    label: 'builder.action.select.all',
+    shortcuts: [BUILDER_SHORTCUTS.selectAll],
+    run: ({ builder: { selection, pageIds } }) => selection.setIds.addAll(pageIds),
+  },
+  selectNone: {
+    id: 'select no pages',
+    label: 'builder.action.select.none',
+    shortcuts: [BUILDER_SHORTCUTS.selectNone],
+    hasKeys: (_state, { ids }) => ids.length > 0,
+    run: ({ builder }) => builder.selection.setIds.clear(),
+  },
   duplicate: {
     ...onPages,
     id: 'duplicate pages',

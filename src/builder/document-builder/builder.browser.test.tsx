@@ -89,6 +89,20 @@ test('what is selected goes along with any page that is dragged, and comes back 
   await expect.poll(places).toEqual([1, 2, 3, 4, 5, 6])
 })
 
+test('keys choose pages, also after the press of a button', async () => {
+  await open('merge', file('a.pdf', 3))
+  await button('Expand all').click()
+  await cardOf('a.pdf, page 1').click()
+  await button('Duplicate').click()
+  await expect.poll(places).toEqual([1, 0, 2, 3])
+  await userEvent.keyboard('{Escape}')
+  await cardOf('a.pdf, page 2').click()
+  await userEvent.keyboard('{Delete}')
+  await expect.poll(places).toEqual([1, 0, 3])
+  await userEvent.keyboard('{Control>}a{/Control}{Delete}')
+  await expect.poll(places).toEqual([])
+})
+
 test('a folded file moves as a whole, and nothing lands inside of it', async () => {
   await open('merge', file('a.pdf', 3), file('b.pdf', 3), file('c.pdf', 1))
   await drag('c.pdf, page 1', 'b.pdf, pages 1-3')

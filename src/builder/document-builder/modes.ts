@@ -29,6 +29,8 @@ export const BUILDER_SHORTCUTS = {
   rotateClockwise: defineShortcut('arrowRight', 'ctrl/meta'),
   rotateAnticlockwise: defineShortcut('arrowLeft', 'ctrl/meta'),
   add: defineShortcut('o', 'ctrl/meta'),
+  selectAll: defineShortcut('a', 'ctrl/meta'),
+  selectNone: keyboardShortcuts.cancel,
 }
 
 /** Pixels that a column of the grid is wide */

@@ -40,7 +40,7 @@ interface DocumentPagesProps {
 
 /** What keys and clicks do with the cards */
 function useCardWalk(columns: number, move: (ids: readonly string[], before: string | null) => unknown) {
-  const { cards, selection, pageIds } = useBuilder()
+  const { cards, selection } = useBuilder()
   const grid = useRef<CardGridHandle>(null)
   const press = (index: number, isRange: boolean) => selection.press(cards[index]?.pageIds ?? [], isRange)
 
@@ -60,8 +60,6 @@ function useCardWalk(columns: number, move: (ids: readonly string[], before: str
     }
     const step = steps[event.key]
     if (event.altKey && step) moveByKey(index, step)
-    else if ((event.ctrlKey || event.metaKey) && event.key === 'a') selection.setIds.addAll(pageIds)
-    else if (event.key === 'Escape' && selection.ids.size > 0) selection.setIds.clear()
     else if (event.key === ' ' && event.shiftKey) press(index, true)
     else return false
     return true
