@@ -86,6 +86,8 @@ export function PlaceFields({
   readonly place: NewPagesPlace
   readonly onChange: (place: NewPagesPlace) => void
 }) {
+  const pages = ranges.flatMap(({ title, pages }) => pages.map((page) => ({ ...page, title })))
+  const chosen = pages.find(({ id }) => id === place.pageId)
   return (
     <div className="grid grid-cols-[auto_minmax(0,1fr)] gap-3">
       <RadioGroup.Root
@@ -98,7 +100,14 @@ export function PlaceFields({
         <RadioGroup.Item value="after">After</RadioGroup.Item>
       </RadioGroup.Root>
       <Select.Root value={place.pageId} onValueChange={(pageId) => onChange({ ...place, pageId })}>
-        <Select.TriggerButton aria-label="Page" placeholder="Select page to insert" {...WIDE_INPUT} />
+        <Select.TriggerButton aria-label="Page" placeholder="Select page to insert" {...WIDE_INPUT}>
+          {chosen && (
+            <span className="text-xs leading-tight">
+              <b className="block truncate font-semibold">{chosen.title}</b>
+              {chosen.label}
+            </span>
+          )}
+        </Select.TriggerButton>
         <Select.Content>
           {ranges.map(({ title, pages }) => (
             <Select.Group key={pages[0]?.id ?? title}>
