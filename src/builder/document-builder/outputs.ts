@@ -159,10 +159,11 @@ export async function toDocuments(
   const files = blobs.map((blob, index) => {
     return new File([blob], `${titleOfOutput(documentId, mode, suffixOf(kind, index))}.pdf`, { type: PDF_MIME_TYPE })
   })
+  const createdAt = Date.now()
   const documents: DocumentRecord[] = []
   for (const file of files) {
     const options = { withoutAutoUpload: true, withoutNavigation: true, dryRun: true }
-    documents.push(await createLocalDocument({ file, title: stripKnownExtension(file.name) }, options))
+    documents.push(await createLocalDocument({ file, title: stripKnownExtension(file.name), createdAt }, options))
   }
   if (isNonEmpty(documents)) addDocuments(documents)
   return { title: COMPLETED[kind], files, documents }

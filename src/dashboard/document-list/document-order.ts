@@ -36,7 +36,8 @@ const ORDERS: Readonly<Record<SortedField, Compare>> = {
   name: byText(titleOf),
   location: (a, b) => Number(Boolean(a.isCloud)) - Number(Boolean(b.isCloud)) || bySource(a, b),
   author: byText(({ owner }) => owner),
-  lastOpened: byNumber(({ openedAt }) => openedAt),
+  // What was made or came a moment ago, and wasn't looked at yet, isn't older than all others.
+  lastOpened: byNumber(({ openedAt, createdAt }) => openedAt ?? createdAt),
   deleted: byNumber(({ deletedAt }) => deletedAt),
   created: byNumber(({ createdAt }) => createdAt),
   updated: byNumber(({ updatedAt }) => updatedAt),
@@ -47,6 +48,7 @@ const ORDERS: Readonly<Record<SortedField, Compare>> = {
 export function sortDocuments(documents: readonly DocumentRecord[], key: DocumentSortKey): DocumentRecord[] {
   const compare = ORDERS[key.replace(/(Asc|Desc)$/, '') as SortedField]
   const direction = DOCUMENT_SORT_OPTIONS[key].sortConfig === 'asc' ? 1 : -1
-  // The id decides between equals, so that they don't change places whenever the list is made anew.
-  return documents.toSorted((a, b) => direction * compare(a, b) || (a.id < b.id ? 1 : -1))
+  // The parts of one document stand in their order. Of equal names, the id decides, so that they don't change places
+  // whenever the list is made anew.
+  return documents.toSorted((a, b) => direction * compare(a, b) || ORDERS.name(a, b) || (a.id < b.id ? 1 : -1))
 }
