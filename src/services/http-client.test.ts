@@ -86,6 +86,13 @@ test.each([
   expect(onAccessDenied).not.toHaveBeenCalled()
 })
 
+test('what any proxy finds too large is refused: it would be so each time', async () => {
+  fetch.mockResolvedValue(new Response('<html>', { status: 413 }))
+  const failure = await httpPost(documents)({ id: 1 }, {}).catch((error: unknown) => error)
+  expect(failure).toMatchObject({ status: 413 })
+  expect(isPassingFailure(failure)).toBe(false)
+})
+
 test('an answer that never comes, or stops in the middle, is a lost connection in every browser', async () => {
   vi.useFakeTimers()
   const silent = (init?: RequestInit) =>

@@ -1,12 +1,16 @@
 import { NetworkRequestError } from '@/core/errors'
 import { SERVER_WORD } from '@/core/platform/server-word'
 
+/** Whoever finds a request too large does so each time: waiting for another answer would hold up all else. */
+const TOO_LARGE = 413
+
 /**
  * Ends whatever isn't the server's own answer as a lost connection, after which nothing is thrown away. What its own proxy
  * says of a server that is away (5xx) passes by itself.
  */
 export function requireServerWord(status: number, word: string | null): void {
-  if (status < 500 && word !== SERVER_WORD.value) throw new NetworkRequestError('NOT_THE_SERVER')
+  if (status < 500 && status !== TOO_LARGE && word !== SERVER_WORD.value)
+    throw new NetworkRequestError('NOT_THE_SERVER')
 }
 
 /** After so long without a sign of life, nothing will come any more. */

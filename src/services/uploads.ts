@@ -86,7 +86,7 @@ export const MOST_UPLOAD_BYTES = GB
 /** Nothing, where it may help to try again. */
 export const explainTooLarge = (failure: unknown): string | undefined =>
   hasStatus(failure, 413)
-    ? `It is larger than the ${formatBytes(MOST_UPLOAD_BYTES, 1024)} that a document in the cloud can have.`
+    ? `It is larger than the ${formatBytes(MOST_UPLOAD_BYTES, 1024)} that a document in the cloud can have, or than your network lets through.`
     : undefined
 
 const aborters = new Map<string, () => void>()

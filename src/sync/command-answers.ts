@@ -49,6 +49,10 @@ function describeRefusal(answer: CommandAnswer): string {
     const place = title ? ` to “${title}”` : ''
     return `Your latest changes${place} could not be saved: the page or the whole document was deleted meanwhile.`
   }
+  if (error === 'TooLarge') {
+    const place = title ? `page ${pageKey.page} of “${title}”` : `page ${pageKey.page}`
+    return `A picture or drawing on ${place} could not be saved: it is too large for the server. Make it smaller, and try again.`
+  }
   return `Annotations syncing error (${error}). Please try again later or contact support`
 }
 

@@ -35,7 +35,7 @@ export const answerOf = (
   ...more,
 })
 
-const STATUS_TEXTS: Readonly<Record<number, string>> = { 403: 'Forbidden', 404: 'NotFound' }
+const STATUS_TEXTS: Readonly<Record<number, string>> = { 403: 'Forbidden', 404: 'NotFound', 413: 'TooLarge' }
 
 /** As long as a document can be brought back from the trash */
 const WAIT_MOST_MS = 30 * DAY_MS
