@@ -6,7 +6,7 @@ import { getState, useStoreSelector } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
 import { newUpperUuid } from '@/core/values/ids'
 import { pluralize } from '@/core/values/text'
-import { deleteMarkups, duplicateMarkups, editMarkup, updateMarkups } from '@/sync/markup-library/library-changes'
+import { deleteMarkups, duplicateMarkups, editMarkupInfo, updateMarkups } from '@/sync/markup-library/library-changes'
 import { refreshAndTell } from '@/sync/markup-library/library-sync'
 import { getMarkup, getMarkupsFetch } from '@/sync/markup-library/saved-markups'
 import type { Command } from '@/ui/commands/command'
@@ -119,14 +119,15 @@ function editInfo(id: string): void {
   const markup = getMarkup(id)(getState())
   if (!markup) return
   const { name, tags, annotations } = markup
+  const before = { name, tags }
   showDialog((dialog) => (
     <MarkupLibraryForm
       {...dialog}
       title="Edit info"
       annotations={annotations}
-      defaultValues={{ name, tags }}
-      onSubmit={(changes) => {
-        editMarkup({ id, ...changes })
+      defaultValues={before}
+      onSubmit={(info) => {
+        editMarkupInfo(id, before, info)
         dialog.onClose()
       }}
     />

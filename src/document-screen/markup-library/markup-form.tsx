@@ -1,4 +1,5 @@
 import { useEffect } from 'react'
+import type { MarkupInfo } from '@/sync/markup-library/library-changes'
 import { requireMarkups } from '@/sync/markup-library/library-sync'
 import { type LibraryMarkup, MOST_IN_NAME, MOST_IN_TAG } from '@/sync/markup-library/saved-markups'
 import { Dialog } from '@/ui/kit/dialog/dialog'
@@ -9,8 +10,6 @@ import { FormRoot } from '@/ui/kit/form/fields'
 import { fieldValidators, validateMaxLength, validateRequired } from '@/ui/kit/form/validators'
 import { MarkupPreview } from './markup-preview'
 import { TagsField } from './tags-field'
-
-type MarkupInfo = Pick<LibraryMarkup, 'name' | 'tags'>
 
 const PREVIEW_SIZE = 150
 
@@ -68,8 +67,8 @@ function InfoForm({
 
 /** Asks for the name and the tags of markups that are saved, or that were before. */
 export function MarkupLibraryForm({ open, onClose, title, annotations, ...form }: MarkupFormProps & ShownDialogProps) {
-  // The tags that are offered are those of the library.
-  useEffect(() => requireMarkups(), [])
+  // The tags that are offered are those of the library, and the form changes them as they are by now.
+  useEffect(() => requireMarkups({ forceUpdate: true }), [])
   return (
     <Dialog.Root open={open} onOpenChange={(isOpen) => !isOpen && onClose()}>
       <Dialog.Content aria-describedby={undefined} className="w-88">

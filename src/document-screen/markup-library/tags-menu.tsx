@@ -1,6 +1,7 @@
-import { type FormEvent, useState } from 'react'
+import { type FormEvent, useEffect, useState } from 'react'
 import { getState, useStoreSelector } from '@/core/store/access'
 import { updateMarkups } from '@/sync/markup-library/library-changes'
+import { requireMarkups } from '@/sync/markup-library/library-sync'
 import { getMarkup, getMarkups, MOST_IN_TAG, normalizeTag } from '@/sync/markup-library/saved-markups'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
@@ -37,6 +38,8 @@ function tagsInOrder(ids: Ids): readonly string[] {
 /** Puts tags on markups of the library, and takes them off again. */
 export function TagsMenu({ ids }: { readonly ids: Ids }) {
   const collection = useStoreSelector(getMarkups)
+  // All tags of a markup go to the server together: another device may have given it some.
+  useEffect(() => requireMarkups({ forceUpdate: true }), [])
   const [first] = useState(() => tagsInOrder(ids))
   const [text, setText] = useState('')
   const typed = normalizeTag(text)

@@ -51,7 +51,23 @@ export function updateMarkups(changes: readonly Changes[]): void {
   const names = uniqueValues(changes.flatMap((fields) => Object.keys(fields)))
   if (changed.length > 0) saveMarkups(changed, names)
 }
-export const editMarkup = (changes: Changes): void => updateMarkups([changes])
+
+export type MarkupInfo = Pick<LibraryMarkup, 'name' | 'tags'>
+
+/** Changes what the user has changed in a form: another device may have given the markup other tags since it was opened. */
+export function editMarkupInfo(id: string, before: MarkupInfo, after: MarkupInfo): void {
+  const present = getMarkup(id)(getState())?.tags ?? []
+  const added = after.tags.filter((tag) => !before.tags.includes(tag))
+  const removed = before.tags.filter((tag) => !after.tags.includes(tag))
+  const tags = uniqueValues([...present.filter((tag) => !removed.includes(tag)), ...added]).toSorted()
+  updateMarkups([
+    {
+      id,
+      ...(after.name !== before.name && { name: after.name }),
+      ...(added.length + removed.length > 0 && { tags }),
+    },
+  ])
+}
 
 export function duplicateMarkups(
   ids: readonly string[],

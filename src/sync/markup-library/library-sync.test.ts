@@ -76,7 +76,7 @@ test('two devices end up with the same library, and nothing is asked for twice',
   expect(tablet.app.find('Door').annotations).toMatchObject([{ type: 'rectangle' }])
 
   // Both change something before they hear of each other.
-  tablet.do(({ editMarkup, find }) => editMarkup({ id: find('Door').id, name: 'Gate', tags: ['Site'] }))
+  tablet.do(({ updateMarkups, find }) => updateMarkups([{ id: find('Door').id, name: 'Gate', tags: ['Site'] }]))
   desk.do(({ deleteMarkups, find }) => deleteMarkups([find('Window').id]))
   await sent(tablet)
   await refresh(desk)
@@ -86,6 +86,16 @@ test('two devices end up with the same library, and nothing is asked for twice',
   requests.length = 0
   await refresh(tablet)
   expect(requests).toEqual(['GET ids'])
+
+  // While a form is open on the tablet
+  const before = tablet.app.find('Gate')
+  desk.do(({ editMarkupInfo }) => editMarkupInfo(before.id, before, { name: 'Main gate', tags: ['Wood'] }))
+  await sent(desk)
+  await refresh(tablet)
+  tablet.do(({ editMarkupInfo }) => editMarkupInfo(before.id, before, { name: 'Gate', tags: ['Big', 'Site'] }))
+  await sent(tablet)
+  await refresh(desk)
+  for (const { app } of [desk, tablet]) expect(app.list()).toMatchObject([{ name: 'Main gate', tags: ['Big', 'Wood'] }])
 })
 
 test('what was saved without a connection stays, also over the end of the page, and goes out later', async () => {
