@@ -71,10 +71,11 @@ async function openTab(browser: SimulatedBrowser, name: string, pageKey: PageKey
       replace: (list: readonly RecordChange[]) => changes.canvasPageAnnotationsReplace(pageKey, list),
       remove: async (record: AnnotationRecord) => (await changes.canvasPageAnnotationsDelete(pageKey, record))?.changes,
       async undo() {
-        const steps = getDocumentHistory(getState(), pageKey).undo ?? []
+        const lastUndone = () => getDocumentHistory(getState(), pageKey).redo?.at(-1)
+        const before = lastUndone()?.entryId
         await canvasHistoryBookUndo(pageKey)
-        // The opposite of what was done
-        const [undone] = steps.length > 0 ? (getDocumentHistory(getState(), pageKey).redo?.at(-1)?.changes ?? []) : []
+        // The opposite of what was done; nothing where somebody else has done it already
+        const [undone] = lastUndone()?.entryId === before ? [] : (lastUndone()?.changes ?? [])
         const now = undone?.before && getPageAnnotationMap(getState(), pageKey)?.[undone.before.annotation.id]
         return {
           add: now && !undone.after ? [now] : [],
@@ -259,24 +260,45 @@ test.each<[string, Partial<AnnotationRecord>, Partial<AnnotationRecord>[], objec
   for (const tab of [ann, ben]) await expect.poll(() => seen(tab)).toMatchObject([joined])
 })
 
-test('two people take the same thing apart at once, and its parts are there once', async () => {
+test('two people take the same thing apart at once, and its parts are there once; so is the whole when both undo it', async () => {
   const pageKey = await shareDocument()
   const ann = await openTab(new SimulatedBrowser(), 'ann', pageKey)
   const ben = await openTab(new SimulatedBrowser(), 'ben', pageKey)
   await ann.do(({ add }) => add({ subject: 'whole' }))
   await allSent([ann])
   await ben.do(({ sync }) => sync())
-  ben.tab.isOnline = false
-  for (const { do: inTab, app } of [ann, ben]) {
-    const parts = ['a', 'b'].map((subject) => ({ after: normalizeAnnotation({ ...line, subject }), newId: subject }))
-    await inTab(({ replace }) => replace([...Object.values(app.onPage()).map((before) => ({ before })), ...parts]))
+  const atOnce = async (work: (tab: Tab) => Promise<unknown>, subjects: readonly string[]) => {
+    ben.tab.isOnline = false
+    for (const tab of [ann, ben]) await work(tab)
+    await allSent([ann])
+    ben.tab.isOnline = true
+    await allSent([ben])
+    for (const tab of [ann, ben]) {
+      await tab.do(({ syncAll }) => syncAll())
+      expect(Object.values(tab.app.onPage()).map(({ subject }) => subject)).toEqual(subjects)
+    }
   }
-  await allSent([ann])
-  ben.tab.isOnline = true
-  await allSent([ben])
+  await atOnce(
+    ({ do: inTab, app }) => {
+      const parts = ['a', 'b'].map((subject) => ({ after: normalizeAnnotation({ ...line, subject }), newId: subject }))
+      return inTab(({ replace }) => replace([...Object.values(app.onPage()).map((before) => ({ before })), ...parts]))
+    },
+    ['a', 'b'],
+  )
+  const undo = (tab: Tab) => tab.do((app) => app.undo())
+  const remove = (tab: Tab) => tab.do((app) => app.remove(Object.values(app.onPage())[0] as AnnotationRecord))
+  await atOnce(undo, ['whole'])
+  for (const _ of [1, 2]) {
+    await atOnce(remove, [])
+    await atOnce(undo, ['whole'])
+  }
+  // Also one after the other
+  await atOnce(remove, [])
   for (const tab of [ann, ben]) {
-    await tab.do(({ syncAll }) => syncAll())
-    expect(Object.values(tab.app.onPage()).map(({ subject }) => subject)).toEqual(['a', 'b'])
+    await undo(tab)
+    await allSent([tab])
+    for (const other of [ann, ben]) await other.do(({ syncAll }) => syncAll())
+    expect(Object.values(tab.app.onPage())).toMatchObject([{ subject: 'whole' }])
   }
 })
 

@@ -8,6 +8,7 @@ import {
   isReferenceAnnotation,
   type ReferenceAnnotation,
 } from '@/annotations/records'
+import { memoizeLast } from '@/core/async/calls'
 import { getState } from '@/core/store/access'
 import type { PageKey } from '@/core/values/document-keys'
 import { derivedId, newId } from '@/core/values/ids'
@@ -96,6 +97,17 @@ const asComingBack = (place: AnnotationPlace): AnnotationPlace => ({
   fromAnnotation: place.annotation.id,
 })
 
+const idsIn = memoizeLast((deleted: readonly string[] | null | undefined) => new Set(deleted))
+
+/** The same for everybody who makes the same of the same. What was deleted stays so, and its id isn't used again. */
+function idFollowing(pageKey: PageKey, origin: string): string {
+  const deleted = idsIn(getDeletedQueue(getState(), pageKey))
+  for (let round = 0; ; round++) {
+    const id = derivedId(`${origin}/${round}`)
+    if (!deleted.has(id)) return id
+  }
+}
+
 /** The scale that a measurement has brought along from its file holds on its own page alone. */
 function forPage({ pageKey, annotation }: AnnotationPlace): Pick<AnnotationPlace, 'pageKey' | 'annotation'> {
   if (!annotation.scale || annotation.pageId === pageKey.pageId) return { pageKey, annotation }
@@ -113,17 +125,9 @@ type FilePlace = AnnotationPlace & { readonly annotation: ReferenceAnnotation }
 
 const isInFile = (place: AnnotationPlace): place is FilePlace => isOnlyInFile(place.annotation)
 
-/**
- * What hides a markup of the file and what takes its place have ids that follow from it: two people who change it at once
- * make one copy. What was deleted stays so, and its id isn't used again.
- */
-function idFromFile({ pageKey, annotation }: FilePlace, purpose: 'copy' | 'hidden'): string {
-  const deleted = getDeletedQueue(getState(), pageKey) ?? []
-  for (let round = 0; ; round++) {
-    const id = derivedId([pageKey.pageId, annotation.referenceId, purpose, round].join('/'))
-    if (!deleted.includes(id)) return id
-  }
-}
+/** What hides a markup of the file and what takes its place: two people who change it at once make one copy. */
+const idFromFile = ({ pageKey, annotation }: FilePlace, purpose: 'copy' | 'hidden'): string =>
+  idFollowing(pageKey, [pageKey.pageId, annotation.referenceId, purpose].join('/'))
 
 /** By what names them in the file */
 const findHidden = (pageKey: PageKey): ReadonlySet<string> =>
@@ -211,8 +215,13 @@ export function splitChanges(changes: readonly AnnotationChange[]): SplitChanges
   const remove = (place: AnnotationPlace) => command(place.pageKey, 'del', removalOf(place))
 
   const create = (after: AnnotationPlace): AnnotationChange => {
-    const { newId: id } = after
-    if (id && getAnnotation(getState(), after.pageKey, id)) return {}
+    const { fromAnnotation } = after
+    const id = fromAnnotation ? idFollowing(after.pageKey, fromAnnotation) : after.newId
+    if (id && getAnnotation(getState(), after.pageKey, id)) {
+      // Somebody else has brought it back, and earlier steps go on with that.
+      if (fromAnnotation) updates.push({ fromAnnotation, toAnnotation: id })
+      return {}
+    }
     if (!isOnlyInFile(after.annotation)) {
       return { before: id ? add(after, { id }, undefined, { changed: [] }) : add(after) }
     }
