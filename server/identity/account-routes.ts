@@ -65,7 +65,7 @@ async function changeProfile(call: AccountCall): Promise<void> {
     const other = await db.selectFrom('users').select('id').where(hasEmail(email)).executeTakeFirst()
     if (other) throw invalid(EMAIL_TAKEN, { propertyName: 'email' })
     await mailConfirmation(call, caller.id, email, 'email')
-  } else if (email) await forgetLinks(db, caller.id, 'email')
+  } else if (email) await forgetLinks(db, caller.id, 'email', email)
   const { givenName, familyName, company, industry } = change
   const isOtherSecond = secondaryEmail !== undefined && (secondaryEmail ?? '') !== user.secondary_email
   const second = isOtherSecond && { secondaryEmail: secondaryEmail ?? '', secondaryEmailConfirmed: false }

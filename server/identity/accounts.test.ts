@@ -44,6 +44,18 @@ it('leaves an address as it is when the link of an earlier one is opened again',
   expect((await eve('GET', '/identity/userinfo')).body.email).toBe('eve@new.example')
 })
 
+it('takes the first of several mails to one address as well as the last', async () => {
+  const mia = await server.register('mia')
+  const profile = '/identity/api/v2/profile'
+  await mia('POST', profile, { secondaryEmail: 'mia@other.example' })
+  const first = linkTo('mia@other.example')
+  await mia('POST', `${profile}/resend-secondary-email-confirmation`)
+  const links = [first, linkTo('mia@other.example')]
+  expect(new Set(links).size).toBe(2)
+  for (const link of links) expect(await (await press(link)).text()).toContain('Your address is confirmed')
+  expect((await mia('GET', profile)).body.secondaryEmailConfirmed).toBe(true)
+})
+
 it('gives an account to nobody who got the mail for an address that was typed wrong', async () => {
   const lea = await server.register('lea')
   const type = async (email: string) => {

@@ -16,13 +16,14 @@ const mails = createLimit(20, 24 * 3600)
 /** The address of a new account opens it at once; what is given to that address waits. */
 type ConfirmedAddress = 'registered' | 'email' | 'secondaryEmail'
 
-/** Links that wait in other mailboxes: an address may have been typed wrong. */
-export const forgetLinks = (db: Queries, userId: string, what: ConfirmedAddress) =>
+/** Links that wait in other mailboxes: an address may have been typed wrong. Those to this one stay. */
+export const forgetLinks = (db: Queries, userId: string, what: ConfirmedAddress, address: string) =>
   db
     .deleteFrom('tickets')
     .where('user_id', '=', userId)
     .where('kind', '=', 'e-mail')
     .where('email', 'like', `${what} %`)
+    .where('email', '!=', `${what} ${address}`)
     .where('used_by', 'is', null)
     .execute()
 
@@ -42,7 +43,7 @@ export async function mailConfirmation(
     email: `${what} ${address}`,
   } as const
   await changeAccount(db, userId, async (transaction) => {
-    await forgetLinks(transaction, userId, what)
+    await forgetLinks(transaction, userId, what, address)
     await transaction
       .insertInto('tickets')
       .values({ ...ticket, expires: new Date(Date.now() + WEEK) })
