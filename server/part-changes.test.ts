@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { newId } from '@/core/values/ids'
+import { keptItems } from './collections/kept-items'
 import { pageOf, upload } from './testing/documents'
 import { type Caller, startTestServer } from './testing/test-server'
 
@@ -80,6 +81,8 @@ it('lets no record grow without end by small changes', async () => {
       status = (await change({ [`further${field}`]: 'x'.repeat(700) })).status
     expect(status).toBe(400)
   }
+  const record = { name: 'x'.repeat(2 ** 25) }
+  await expect(keptItems(server.db, 'ann', 'signature').put({ id: 's', record })).rejects.toThrow('too large')
 })
 
 it('gives all pages a scale at once, and one that nobody chose only where there is none', async () => {

@@ -4,8 +4,12 @@ import { toJson } from '../database/json'
 import { readRecords } from '../database/portions'
 import type { UserItemsTable } from '../database/tables'
 import { claimFiles, endFileUses } from '../files/file-rights'
+import { invalid } from '../http/failures'
 
 type ItemKind = UserItemsTable['kind']
+
+/** In characters of JSON. Changes add up, and the smallest one reads and writes all of it while others wait. */
+const LONGEST = 2 ** 25
 
 interface Item<T> {
   readonly id: string
@@ -45,6 +49,7 @@ export const keptItems = <T extends object = Record<string, unknown>>(db: Querie
     /** Gives it as it is stored. */
     async put({ id, record, position = 0, files = [] }: Item<T>): Promise<T> {
       const written = toJson(record)
+      if (written.length > LONGEST) throw invalid('This is too large to be kept.')
       const stored = await db
         .insertInto('user_items')
         .values({ user_id: userId, kind, id, position, record: written })
