@@ -1,18 +1,17 @@
-import { getUserFullName, isAnonymousUser } from '@/account/profile'
 import { memoizeLast } from '@/core/async/calls'
 import { loadPart } from '@/core/async/load-part'
 import { isPassingFailure } from '@/core/errors'
 import { getState } from '@/core/store/access'
 import { store } from '@/core/store/store'
-import { getCurrentUser, getCurrentUserRecord, isSignedIn, type UserRecord } from '@/core/user/current-user'
+import { getCurrentUserRecord, isSignedIn } from '@/core/user/current-user'
 import { expireDocumentPictures } from '@/document-actions/thumbnails/expire-pictures'
 import { setCloudDocuments } from '@/documents/operations/cloud-documents'
 import { migrateDocumentAction } from '@/documents/operations/document-edits'
 import { fetchDocumentIfStaleAction, fetchDocumentsAction } from '@/documents/operations/document-fetching'
 import { watchServerStarts } from '@/documents/operations/set-back-server'
 import { sendDocumentWishes } from '@/documents/operations/wish-sender'
-import { isCloudDocument, isUploadWanted } from '@/documents/store/document-records'
-import { changeDocuments, getDocumentById, getDocumentEntries } from '@/documents/store/documents-slice'
+import { isUploadWanted } from '@/documents/store/document-records'
+import { getDocumentById, getDocumentEntries } from '@/documents/store/documents-slice'
 import { takeBackDocuments } from '@/documents/store/waiting-documents'
 import { listenDocumentNotifications } from '@/sync/document-notifications'
 import { onHubConnectionStart, reconnectLiveHub } from '@/sync/live-hub'
@@ -28,18 +27,6 @@ async function bringUpToDate(documentId: string): Promise<void> {
   } catch (failure) {
     if (!isPassingFailure(failure) || !getDocumentById(documentId)(getState())?.hasRemoteResources) throw failure
   }
-}
-
-/** What somebody has made without an account is theirs once they have one. Other people's documents aren't in the list. */
-function takeDocuments(user: UserRecord): void {
-  if (isAnonymousUser(user)) return
-  takeBackDocuments(user.id)
-  const ofGuest = Object.values(getDocumentEntries(getState())).filter(
-    (document) => !isCloudDocument(document) && document.ownerId !== user.id,
-  )
-  if (ofGuest.length === 0) return
-  const own = { ownerId: user.id, owner: getUserFullName(user) }
-  changeDocuments(Object.fromEntries(ofGuest.map(({ id }) => [id, own])))
 }
 
 /** What was saved without a connection, before signing in, or when the page was closed too early */
@@ -101,7 +88,7 @@ export function connectCloud(): void {
     stopSending = undefined
     reconnectLiveHub()
     if (!id) return
-    takeDocuments(getCurrentUser(state))
+    takeBackDocuments(id)
     void catchUp()
     // Nobody repeats what happened while the connection was lost.
     let isLater = false

@@ -6,7 +6,8 @@ it('brings the forms of earlier versions up to date, and leaves newer and damage
   const newer = { id: 'b', index: 1 }
   const step = { entryId: 'x', action: 'annotationsChange' }
   const saved = {
-    documents: { entries: { doc: {}, two: { dataOffloaded: true } } },
+    documents: { entries: { doc: { isCloud: true }, two: { dataOffloaded: true, ownerId: 'ann' } } },
+    waitingDocuments: { three: { title: 'Mine', ownerId: 'ann' }, sent: { isUploading: true, ownerId: 'ann' } },
     documentsPages: { byDocument: { doc: ['a'], two: ['b'] }, collection: { a: page }, pages: { two: { b: newer } } },
     documentBookmarks: { entries: { x: { id: 'x' }, lost: {} }, byDocument: { doc: ['x', 'gone'], two: [] } },
     canvasHistory: { undo: { doc: [step, {}], two: null }, redo: 5 },
@@ -15,7 +16,14 @@ it('brings the forms of earlier versions up to date, and leaves newer and damage
     userSettings: { showFavoriteToolbar: false },
   }
   const current = {
-    documents: saved.documents,
+    documents: {
+      entries: {
+        doc: { isCloud: true },
+        two: { dataOffloaded: true, ownerId: 'guest', owner: 'Guest' },
+        three: { title: 'Mine', ownerId: 'guest', owner: 'Guest' },
+      },
+    },
+    waitingDocuments: { sent: { isUploading: true, ownerId: 'ann' } },
     documentsPages: {
       byDocument: { doc: ['a'] },
       firstPages: { two: ['b'] },

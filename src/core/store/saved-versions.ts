@@ -57,6 +57,25 @@ function bookmarksByDocument({ entries, byDocument, ...stored }: Fields): Fields
   return { ...stored, collection: mapValues(byDocument, bookmarksOf) }
 }
 
+/** What was on its way to an account, or is put together of pages, has an owner. */
+const isOfAccount = (document: unknown): boolean =>
+  !isPlainObject(document) ||
+  ['isCloud', 'isVirtual', 'isUploading', 'sentPageIds', 'lostSince'].some((field) => document[field])
+
+/**
+ * Once, whoever signed in took over all documents of the device, and signing out put them aside. Nobody can tell which of
+ * them were made without an account: so they are the device's again.
+ */
+function documentsOfDevice({ entries, ...stored }: Fields, { waitingDocuments }: Fields): Fields {
+  const all = { ...(waitingDocuments as Fields), ...(entries as Fields) }
+  const ofDevice = Object.entries(all).filter(([, document]) => !isOfAccount(document))
+  const given = ofDevice.map(([id, document]) => [id, { ...(document as Fields), ownerId: 'guest', owner: 'Guest' }])
+  return { ...stored, entries: { ...(entries as Fields), ...Object.fromEntries(given) } }
+}
+
+const onlyOfAccounts = (stored: Fields): Fields =>
+  Object.fromEntries(Object.entries(stored).filter(([, document]) => isOfAccount(document)))
+
 /**
  * What is stored has a version; each step leads from one to the next. When the stored form of a root key changes, add a
  * step at the end, and never change one that users have. Steps know no other code, for that goes on changing. A window
@@ -66,6 +85,7 @@ const STEPS: readonly Step[] = [
   { documentsPages: pagesByDocument, canvasHistory: stepsById },
   { earlyUserSettings: toolbarSettings },
   { documentsPages: firstPagesApart, documentBookmarks: bookmarksByDocument },
+  { documents: documentsOfDevice, waitingDocuments: onlyOfAccounts },
 ]
 
 export const STATE_VERSION = STEPS.length

@@ -2,8 +2,10 @@ import type { RootState } from '@/core/store/root-state'
 import { defineStore } from '@/core/store/slices'
 import { store } from '@/core/store/store'
 import { soundRecords } from '@/core/store/stored-values'
-import type { DocumentRecord } from './document-records'
+import { mapValues } from '@/core/values/records'
+import { type DocumentRecord, isUploadWanted } from './document-records'
 import { type DocumentsState, documentsSlice } from './documents-slice'
+import { getDocumentPageIds } from './pages-slice'
 import { parseDocument } from './stored-documents'
 import { withoutTabsOf } from './tabs'
 
@@ -37,23 +39,36 @@ function split(entries: Entries, isFirst: (document: DocumentRecord) => boolean)
   return [first, others]
 }
 
-/** Part of signing out. What a guest has made stays for everybody. */
-export function putDocumentsAside(state: RootState, ownerId: string | undefined): RootState {
+/**
+ * Part of signing out. What somebody has made, or was bringing to their cloud, waits for them. What was made without an
+ * account belongs to the device, whoever has worked on it.
+ */
+export function putDocumentsAside(state: RootState, ownerId: string): RootState {
   const documents = documentsSlice.getState(state)
-  const [theirs, entries] = split(documents.entries, (document) => document.ownerId === ownerId)
-  const waiting = { ...waitingDocuments.getState(state), ...theirs }
+  const isTheirs = (document: DocumentRecord) => document.ownerId === ownerId || isUploadWanted(document)
+  const [theirs, entries] = split(documents.entries, isTheirs)
+  const waiting = {
+    ...waitingDocuments.getState(state),
+    ...mapValues(theirs, (document) => ({ ...document, ownerId })),
+  }
   return withoutTabsOf(theirs, { ...state, documents: { ...documents, entries }, waitingDocuments: waiting })
 }
 
-/** Somebody is back. There is one combined view at a time: while there is another one, theirs goes on waiting. */
+/**
+ * Somebody is back. There is one combined view at a time: theirs goes on waiting while somebody else has pages in one, and
+ * takes the place of an empty one.
+ */
 export const takeBackDocuments = waitingDocuments.defineAction('takeBack', (state, ownerId: string) => {
   const documents = documentsSlice.getState(state)
-  const hasView = Object.values(documents.entries).some(({ isVirtual }) => isVirtual)
+  const isLeftEmpty = ({ id, isVirtual, ownerId: maker }: DocumentRecord) =>
+    isVirtual === true && maker !== ownerId && getDocumentPageIds(id)(state).length === 0
+  const [left, present] = split(documents.entries, isLeftEmpty)
+  const hasView = Object.values(present).some(({ isVirtual }) => isVirtual)
   const [theirs, others] = split(
     waitingDocuments.getState(state),
     (document) => document.ownerId === ownerId && !(document.isVirtual && hasView),
   )
-  if (Object.keys(theirs).length === 0) return state
-  const entries = { ...documents.entries, ...theirs }
+  if (Object.keys(theirs).length + Object.keys(left).length === 0) return state
+  const entries = { ...present, ...theirs }
   return { ...state, documents: { ...documents, entries }, waitingDocuments: others }
 })

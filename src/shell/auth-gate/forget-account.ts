@@ -1,4 +1,5 @@
 import { getCustomTemplates } from '@/account/custom-templates'
+import { isAnonymousUser } from '@/account/profile'
 import { resetAnalytics } from '@/account/usage-events'
 import { TOOLS_FILE_KEY } from '@/builder/pdf-tools/tool-page/stored-inputs'
 import { getPersistor, getState } from '@/core/store/access'
@@ -68,10 +69,9 @@ documentsSlice.handleExternalAction(clearUserData, (state) => {
     ...Object.fromEntries(KEPT_UI.map((name) => [name, selectUiValue(name)(state)])),
   }
   const documents = withoutCloud(documentsSlice.getState(state))
-  return putDocumentsAside(
-    { ...Object.fromEntries(cleared), ui, documents } as RootState,
-    getCurrentUserRecord(state)?.id,
-  )
+  const next = { ...Object.fromEntries(cleared), ui, documents } as RootState
+  const user = getCurrentUserRecord(state)
+  return user && !isAnonymousUser(user) ? putDocumentsAside(next, user.id) : next
 })
 
 /** Of the thousands of cloud documents that an account may have, most were never opened here. */
