@@ -34,6 +34,7 @@ declare module '@/core/store/root-state' {
 
 /** The toolbar of whoever has made none */
 export const DEFAULT_TOOLBAR_NAME = 'Web Favorite Toolbar'
+export const GUEST_TOOLBAR_ID = 'guest:tools'
 
 export const parseTool = recordParser<ToolbarTool>({ id: isText, name: isText, group: isText, type: isText }, 'id')
 

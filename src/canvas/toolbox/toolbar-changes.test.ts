@@ -9,6 +9,7 @@ import {
   addToolbar,
   addTools,
   favoriteToolbarsStore,
+  GUEST_TOOLBAR_ID,
   getFavoriteTool,
   selectCurrentFavoriteToolbar,
   selectFavoriteToolbars,
@@ -20,7 +21,7 @@ import {
   replaceFavoriteToolbarTool,
   sendEditedTools,
 } from './tool-changes'
-import { buildFavoriteToolbar, createFavoriteToolbar, deleteFavoriteToolbar, GUEST_TOOLBAR_ID } from './toolbar-changes'
+import { buildFavoriteToolbar, createFavoriteToolbar, deleteFavoriteToolbar } from './toolbar-changes'
 import { type ApiToolbar, toApiToolbarTool } from './toolbar-records'
 import { loadFavoriteToolbars, onToolbarDeleted, onToolbarSaved, requestGuestToolbarSync } from './toolbar-sync'
 
@@ -198,6 +199,19 @@ it('gives a guest a toolbar that never asks the server, and that goes along when
   expect(copy).toMatchObject({ name: 'Web Favorite Toolbar' })
   expect(copy?.toolIds).toHaveLength(count)
   expect(selectFavoriteToolbars(getState())).not.toHaveProperty(GUEST_TOOLBAR_ID)
+})
+
+it('a guest who has only seen the favourites finds their own toolbar in its place after signing in', async () => {
+  setCurrentUser(null)
+  favoriteToolbarsStore.resetToInitialState()
+  await loadFavoriteToolbars()
+  setCurrentUser({ id: 'ann', email: 'ann@example.com' })
+  requestGuestToolbarSync(true)
+  answer = () => ({ toolbars: [toolbarOnServer('mine')] })
+  await loadFavoriteToolbars()
+  expect(requests).toEqual(['GET users/me/toolbars'])
+  expect(names()).toEqual(['Mine'])
+  expect(selectCurrentFavoriteToolbar(getState())?.id).toBe('mine')
 })
 
 it('gives a new account the tools that a guest begins with', async () => {

@@ -11,6 +11,7 @@ import {
   DEFAULT_TOOLBAR_NAME,
   deleteToolbar,
   favoriteToolbarsStore,
+  GUEST_TOOLBAR_ID,
   noteToolbarDeletion,
   selectFavoriteToolbars,
   setCurrentToolbarId,
@@ -20,8 +21,6 @@ import {
 import { normalizeToolbarIcon, type ToolbarIconId } from './toolbar-icons'
 import { type FavoriteToolbarRecord, fromApiToolbarTools, type ToolbarTool } from './toolbar-records'
 import { findToolbar, requireToolbar, sendUnlessGuest, toolsOfToolbar } from './toolbar-requests'
-
-export const GUEST_TOOLBAR_ID = 'guest:tools'
 
 /** The toolbar that comes to be when a tool is added and there is none yet */
 export const defaultToolbarId = (): string =>

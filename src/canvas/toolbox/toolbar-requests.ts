@@ -1,5 +1,6 @@
 import { getIsCurrentUserAnonymous } from '@/account/profile'
 import { serialQueue } from '@/core/async/calls'
+import { reportError } from '@/core/diagnostics/crash-reporting'
 import { hasStatus, isPassingFailure, UnexpectedError } from '@/core/errors'
 import { whileNoOtherTab } from '@/core/messaging/one-tab'
 import { getState } from '@/core/store/access'
@@ -8,6 +9,7 @@ import { type ServerToolbar, toolbarsService } from '@/services/toolbars'
 import {
   deleteToolbar,
   favoriteToolbarsStore,
+  GUEST_TOOLBAR_ID,
   getFavoriteToolbar,
   selectFavoriteToolbars,
   takeServerToolbar,
@@ -109,11 +111,34 @@ export async function sendUnlessGuest(toolbarId: string, takeBack: () => void): 
   )
 }
 
+/** What a guest begins with is nobody's work. */
+export const isUntouchedGuestToolbar = ({ id, saved, isModifiedByAnonymous }: FavoriteToolbarRecord): boolean =>
+  id === GUEST_TOOLBAR_ID && !saved && !isModifiedByAnonymous
+
+function isChanged(toolbar: FavoriteToolbarRecord): boolean {
+  // That of a guest goes along in another way.
+  if (toolbar.isModifiedByAnonymous || isUntouchedGuestToolbar(toolbar)) return false
+  const { name, icon, saved, isNew = false } = toolbar
+  if (!saved) return isNew
+  const [before, now] = [saved.tools, toolsOfToolbar(toolbar)].map((tools) => tools.map(toApiToolbarTool))
+  return name !== saved.name || icon !== saved.icon || !deepEqual(before, now)
+}
+
+function listUnsent(): readonly string[] {
+  const changed = Object.values(selectFavoriteToolbars(getState())).filter(isChanged)
+  return [...favoriteToolbarsStore.getState().deletedIds, ...changed.map(({ id }) => id)]
+}
+
+export const hasUnsentToolbars = (): boolean => listUnsent().length > 0
+
 /** What was changed without a connection, or just before a window was closed */
 export async function sendUnsentToolbars(): Promise<void> {
-  const { deletedIds } = favoriteToolbarsStore.getState()
-  const own = Object.values(selectFavoriteToolbars(getState())).filter((toolbar) => !toolbar.isModifiedByAnonymous)
-  for (const id of [...deletedIds, ...own.map((toolbar) => toolbar.id)]) await sendToolbar(id)
+  for (const id of listUnsent())
+    await sendToolbar(id).catch((failure) => {
+      if (isPassingFailure(failure)) throw failure
+      // The others go on.
+      reportError(failure)
+    })
 }
 
 function markGuestToolbarModified(toolbarId: string): void {

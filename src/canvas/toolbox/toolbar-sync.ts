@@ -13,6 +13,7 @@ import { selectCurrentTool, selectCurrentToolRecord, setCurrentTool } from './cu
 import {
   DEFAULT_TOOLBAR_NAME,
   favoriteToolbarsStore,
+  GUEST_TOOLBAR_ID,
   getFavoriteToolbar,
   selectCurrentFavoriteToolbar,
   selectFavoriteToolbars,
@@ -28,12 +29,11 @@ import {
   buildFavoriteToolbar,
   createFavoriteToolbar,
   defaultToolbarId,
-  GUEST_TOOLBAR_ID,
   removeToolbarLocally,
   uniqueToolbarName,
 } from './toolbar-changes'
 import { type FavoriteToolbarRecord, type ToolbarTool, toolbarFromApi } from './toolbar-records'
-import { askAlone, sendUnsentToolbars } from './toolbar-requests'
+import { askAlone, findToolbar, isUntouchedGuestToolbar, sendUnsentToolbars } from './toolbar-requests'
 
 declare module '@/core/store/ui-state' {
   interface UiState {
@@ -103,6 +103,8 @@ async function loadAccountToolbars(): Promise<void> {
     await sendUnsentToolbars()
     const before = Object.values(selectFavoriteToolbars(getState())).filter(isKnownToServer)
     const toolbars = (await toolbarsService.list())?.toolbars ?? []
+    const ofGuest = findToolbar(GUEST_TOOLBAR_ID)
+    if (ofGuest && isUntouchedGuestToolbar(ofGuest)) removeToolbarLocally(GUEST_TOOLBAR_ID)
     for (const toolbar of toolbars) takeToolbar(toolbar)
     const ids = new Set(toolbars.map(({ id }) => id))
     for (const { id } of before) if (!ids.has(id)) removeToolbarLocally(id)

@@ -6,10 +6,10 @@ import {
   addToolbar,
   addTools,
   favoriteToolbarsStore,
+  GUEST_TOOLBAR_ID,
   selectCurrentFavoriteToolbar,
 } from '@/canvas/toolbox/favorite-toolbars'
 import { setFavoriteMenu } from '@/canvas/toolbox/tool-menu'
-import { GUEST_TOOLBAR_ID } from '@/canvas/toolbox/toolbar-changes'
 import { dispatch, getState } from '@/core/store/access'
 import { addDocument } from '@/documents/store/documents-slice'
 import { find, mount } from '@/ui/kit/mount'
