@@ -12,6 +12,8 @@ test('where no state is saved, nobody closes the last window with a document of 
   mount(<Events documentId={undefined} />)
   const own = { id: 'own', isCloud: false, ownerId: 'ada' }
   addDocument({ ...own, id: 'cloud', isCloud: true })
+  // Somebody has only looked into the builder.
+  addDocument({ ...own, id: 'empty view', isVirtual: true })
   expect(asksBeforeLeaving()).toBe(false)
   addDocument(own)
   await expect.poll(asksBeforeLeaving).toBe(true)

@@ -2,7 +2,9 @@ import { Suspense, useEffect, useMemo } from 'react'
 import { lazyPart } from '@/core/async/load-part'
 import { setUnsaved } from '@/core/storage/unsaved-work'
 import { getPersistor, useStoreSelector } from '@/core/store/access'
+import { type DocumentRecord, isCloudDocument } from '@/documents/store/document-records'
 import { getDocumentEntries } from '@/documents/store/documents-slice'
+import { getDocumentPageIds } from '@/documents/store/pages-slice'
 import { getWaitingDocuments } from '@/documents/store/waiting-documents'
 import { getFileUploads, hasActiveUploads } from '@/services/uploads'
 
@@ -15,17 +17,14 @@ export function Events({ documentId }: { readonly documentId: string | undefined
   const hasRevoked = useMemo(() => Object.values(documents).some(({ accessRevoked }) => accessRevoked), [documents])
   const isUploading = useStoreSelector(hasActiveUploads)
   useEffect(() => setUnsaved('uploads', isUploading), [isUploading])
-  const waiting = useStoreSelector(getWaitingDocuments)
   // Where the state isn't saved, the next page wouldn't know of them, nor of those whose owner has signed out.
-  const hasOwn = useMemo(
-    () =>
-      // The sample document is nobody's; what is being put together of pages has an owner.
-      !getPersistor() &&
-      [...Object.values(documents), ...Object.values(waiting)].some(
-        ({ isCloud, isVirtual, ownerId }) => !isCloud && !(isVirtual && !ownerId),
-      ),
-    [documents, waiting],
-  )
+  const hasOwn = useStoreSelector((state) => {
+    if (getPersistor()) return false
+    const isEmptyView = ({ id, isVirtual }: DocumentRecord) => isVirtual && getDocumentPageIds(id)(state).length === 0
+    return [getDocumentEntries, getWaitingDocuments].some((listed) =>
+      Object.values(listed(state)).some((document) => !isCloudDocument(document) && !isEmptyView(document)),
+    )
+  })
   useEffect(() => setUnsaved('documents', hasOwn), [hasOwn])
   if (!hasUploads && !hasRevoked) return null
   return (

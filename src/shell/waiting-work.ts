@@ -1,8 +1,8 @@
 import { unsentSettings } from '@/account/settings'
-import { getState } from '@/core/store/access'
+import { getPersistor, getState } from '@/core/store/access'
 import { getCurrentUserId } from '@/core/user/current-user'
 import { sendDocumentWishes } from '@/documents/operations/wish-sender'
-import { isCloudDocument } from '@/documents/store/document-records'
+import { type DocumentRecord, isCloudDocument, isUploadWanted } from '@/documents/store/document-records'
 import { getDocumentWishes } from '@/documents/store/document-wishes'
 import { getDocumentEntries } from '@/documents/store/documents-slice'
 import { getDocumentPageIds } from '@/documents/store/pages-slice'
@@ -15,22 +15,33 @@ interface WaitingWork {
   send?(mostMs: number): Promise<unknown>
 }
 
+const listKeptHere = () =>
+  Object.values(getDocumentEntries(getState())).filter((document) => !isCloudDocument(document))
+
 /** All that somebody may have done and the server may not have, each kind with its row. What isn't in use isn't loaded. */
 const WAITING_WORK: readonly WaitingWork[] = [
   {
     warning:
       'Some of your latest changes have not reached the server. If you sign out now, they wait on this device until you sign in here again.',
-    isWaiting: async () => (await import('@/sync/command-queue')).countUnsentCommands() > 0,
+    isWaiting: async () => (await import('@/sync/command-queue')).isAnythingUnsent(),
     send: async (mostMs) => (await import('@/sync/command-queue')).sendEverything(mostMs),
   },
   {
-    warning:
-      'Some of your documents are only on this device. If you sign out now, they wait here until you sign in again.',
+    get warning() {
+      const rest = getPersistor()
+        ? 'on this device until you sign in here again'
+        : 'in this window until you sign in again, and are lost when it is closed'
+      return `Some of your documents have not reached the server. If you sign out now, they wait ${rest}.`
+    },
+    // Whoever keeps documents on this device finds them again; a native window keeps none.
     isWaiting() {
       const own = getCurrentUserId(getState())
-      return Object.values(getDocumentEntries(getState())).some(
-        (document) => !isCloudDocument(document) && !document.isVirtual && document.ownerId === own,
-      )
+      const isLost = ({ ownerId, isVirtual }: DocumentRecord) => !getPersistor() && ownerId === own && !isVirtual
+      return listKeptHere().some((document) => isUploadWanted(document) || isLost(document))
+    },
+    async send() {
+      const { uploadDocument } = await import('@/sync/cloud-upload')
+      await Promise.all(listKeptHere().map((document) => isUploadWanted(document) && uploadDocument(document.id)))
     },
   },
   {
@@ -39,8 +50,7 @@ const WAITING_WORK: readonly WaitingWork[] = [
       const { pagesOfWork, parseWork, unfinishedWork } = await import('@/documents/annotations/unfinished-work')
       const records = await unfinishedWork.transaction((stored) => stored.getAll())
       // It stays with documents of this device.
-      const own = Object.values(getDocumentEntries(getState())).filter((document) => !isCloudDocument(document))
-      const kept = new Set(own.flatMap(({ id }) => getDocumentPageIds(id)(getState())))
+      const kept = new Set(listKeptHere().flatMap(({ id }) => getDocumentPageIds(id)(getState())))
       return records.some(({ val }) => pagesOfWork(parseWork(val) ?? {}).some((pageId) => !kept.has(pageId)))
     },
     send: async () => (await import('@/documents/annotations/unfinished-work')).untilNobodyIsAtWork(),
@@ -59,6 +69,16 @@ const WAITING_WORK: readonly WaitingWork[] = [
     send: async () => (await import('@/sync/markup-library/library-sync')).syncMarkupLibraryQueue(),
   },
   {
+    warning: 'Some of your toolbars have not reached the server. If you sign out now, they are lost.',
+    isWaiting: async () =>
+      getState()['favorite-toolbars'] !== undefined &&
+      (await import('@/canvas/toolbox/toolbar-requests')).hasUnsentToolbars(),
+    async send() {
+      const { askAlone, sendUnsentToolbars } = await import('@/canvas/toolbox/toolbar-requests')
+      await askAlone(sendUnsentToolbars)
+    },
+  },
+  {
     warning: 'Some of your signatures have not reached the server. If you sign out now, they are lost.',
     isWaiting: async () =>
       getState().signatures !== undefined && (await import('@/sync/signatures')).hasUnsentSignatures(getState()),
@@ -71,15 +91,22 @@ const WAITING_WORK: readonly WaitingWork[] = [
   },
 ]
 
+async function sendOrTell(work: WaitingWork, mostMs: number): Promise<readonly string[]> {
+  if (!(await work.isWaiting())) return []
+  const isOver = new Promise((resolve) => setTimeout(resolve, mostMs))
+  await Promise.race([work.send?.(mostMs), isOver]).catch((failure) => console.warn('Sending has failed', failure))
+  return (await work.isWaiting()) ? [work.warning] : []
+}
+
 /** Sends what waits, as long as somebody waits for that, and tells what is still to be said of the rest. */
 export async function findWaitingWork(mostMs: number): Promise<readonly string[]> {
-  const isOver = new Promise((resolve) => setTimeout(resolve, mostMs))
   const left = await Promise.all(
-    WAITING_WORK.map(async ({ warning, isWaiting, send }) => {
-      if (!(await isWaiting())) return []
-      await Promise.race([send?.(mostMs), isOver]).catch((failure) => console.warn('Sending has failed', failure))
-      return (await isWaiting()) ? [warning] : []
-    }),
+    WAITING_WORK.map((work) =>
+      sendOrTell(work, mostMs).catch((failure) => {
+        console.warn('What waits could not be found', failure)
+        return []
+      }),
+    ),
   )
   return left.flat()
 }

@@ -269,13 +269,16 @@ export function forgetUnsentCommands(): void {
   setUnsaved(UNSAVED, false)
 }
 
-/** How many of the user's changes the server doesn't have yet. */
-export const countUnsentCommands = (): number => unsent.size
+/** Whether the server lacks any of the user's changes, in whatever window they were made. */
+export async function isAnythingUnsent(): Promise<boolean> {
+  return unsent.size > 0 || (await readWaitingCommands(getCurrentUserId(getState()))).length > 0
+}
 
 /** Resolves to whether the server has everything, as soon as it has, or after this time. */
 export async function sendEverything(mostMs: number): Promise<boolean> {
-  await reading
   handGathered()
+  // What other windows have made is answered here, too.
+  await readUnsent(getCurrentUserId(getState()))
   const end = Date.now() + mostMs
   while (unsent.size > 0 && Date.now() < end) await delayResolve(undefined, 50)
   return unsent.size === 0

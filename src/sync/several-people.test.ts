@@ -48,9 +48,8 @@ async function openTab(browser: SimulatedBrowser, name: string, pageKey: PageKey
     const changes = await import('./annotation-intents/page-intents')
     const { connectMarkups } = await import('./markup-connection')
     const { canvasPageAnnotationsHashFetch, syncDocumentAnnotations } = await import('./page-sync')
-    const { countUnsentCommands } = await import('./command-queue')
+    const { isAnythingUnsent } = await import('./command-queue')
     const { intents } = await import('@/core/store/intents')
-    const { readStoredCommands } = await import('./command-store')
     setCurrentUser({ id: idOf(name) })
     addDocument({ id: pageKey.documentId, title: 'Plan', isCloud: true, hasRemoteResources: true, role: 'admin' })
     setDocumentPages(pageKey.documentId, [{ id: pageKey.pageId, index: 0 }])
@@ -89,7 +88,7 @@ async function openTab(browser: SimulatedBrowser, name: string, pageKey: PageKey
       sync: () => canvasPageAnnotationsHashFetch(pageKey),
       syncAll: () => syncDocumentAnnotations(pageKey.documentId),
       // Also what a tab left that is no more
-      unsent: async () => countUnsentCommands() + (await readStoredCommands(idOf(name))).length,
+      isAnythingUnsent,
     }
   })
   return { tab, name, app, do: <T>(work: (own: typeof app) => T) => tab.run(() => work(app)) }
@@ -98,7 +97,9 @@ async function openTab(browser: SimulatedBrowser, name: string, pageKey: PageKey
 type Tab = Awaited<ReturnType<typeof openTab>>
 
 const allSent = (tabs: readonly Tab[]) =>
-  expect.poll(() => Promise.all(tabs.map((tab) => tab.do(({ unsent }) => unsent())))).toEqual(tabs.map(() => 0))
+  expect
+    .poll(() => Promise.all(tabs.map((tab) => tab.do((app) => app.isAnythingUnsent()))))
+    .toEqual(tabs.map(() => false))
 
 test('two people change the same markup, and both changes stand; undo takes back no more than its own', async () => {
   const pageKey = await shareDocument()
@@ -410,7 +411,7 @@ test.each([
   expect((await close(pageKey.documentId)).status).toBe(204)
   await ben.do(({ add }) => add({ subject: 'Window' }))
   await vi.waitFor(() => expect(refused).toHaveBeenCalledOnce())
-  expect(await ben.do(({ unsent }) => unsent())).toBeGreaterThan(0)
+  expect(await ben.do((app) => app.isAnythingUnsent())).toBe(true)
 
   await open(pageKey.documentId)
   ben.do(() => sendAgainTo(pageKey.documentId))
