@@ -1,4 +1,7 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { requireAccess } from './access/access'
+import type { DocumentCall } from './http/call'
+import { answerInParts } from './http/long-answers'
 import { share, upload } from './testing/documents'
 import { type Caller, startTestServer } from './testing/test-server'
 
@@ -223,7 +226,7 @@ it('tells apart who asks in the same moment', async () => {
   expect(answers.map(({ status }) => status)).toEqual(expected)
 })
 
-it('answers nobody who was removed while their question was still coming in', async () => {
+it('answers nobody who was removed while their question was coming in, or a long answer going out', async () => {
   const late = await server.register('late')
   await late('GET', `/api/v1/documents/links/${await share(owner, place.id, 'Reader')}`)
   const lateId = (await late('GET', '/identity/userinfo')).body.sub
@@ -247,10 +250,16 @@ it('answers nobody who was removed while their question was still coming in', as
       return (await answer).status
     }
   })
-  // By then, both have come as far as their first letter.
+  const access = await requireAccess(server.db, place.id, lateId, 'Reader')
+  const parts = async function* () {
+    for (let part = 0; part < 20; part++) yield 'x'.repeat(2 ** 20)
+  }
+  const long = await answerInParts({ db: server.db, caller: { id: lateId }, access } as DocumentCall, parts())
+  // By then, both questions have come as far as their first letter.
   await late('GET', `/api/v1/documents/${place.id}`)
   await owner('DELETE', `/api/v1/documents/${place.id}/users/${lateId}`)
   expect(await Promise.all(questions.map((end) => end()))).toEqual([403, 403])
+  await expect(long.text()).rejects.toThrow()
 })
 
 it('lets nobody in who has no right', async () => {

@@ -1,7 +1,8 @@
 import { Readable } from 'node:stream'
 import { setImmediate as nextMoment } from 'node:timers/promises'
+import { requireAccess } from '../access/access'
 import { createFairQueue } from '../files/fair-queue'
-import type { AccountCall } from './call'
+import type { AccountCall, DocumentCall } from './call'
 import { ApiFailure } from './failures'
 import { forgetBody, holdBody } from './large-bodies'
 
@@ -38,7 +39,11 @@ export async function* writeEntries(
 }
 
 /** JSON that is written while it is read: all of it may be more than the memory has room for. */
-export async function answerInParts({ caller }: AccountCall, parts: AsyncGenerator<string>): Promise<Response> {
+export async function answerInParts(
+  call: AccountCall | DocumentCall,
+  parts: AsyncGenerator<string>,
+): Promise<Response> {
+  const { caller } = call
   const writePortion = () =>
     inTurn(caller.id, async () => {
       let [text, isLast] = ['', false]
@@ -66,6 +71,8 @@ export async function answerInParts({ caller }: AccountCall, parts: AsyncGenerat
       }
       if (portion.isLast) return
       await nextMoment()
+      // Whoever reads slowly may have been removed meanwhile.
+      if ('access' in call) await requireAccess(call.db, call.access.documentId, caller.id, call.access.wanted)
     }
   }
   const body = Readable.from(write(), { highWaterMark: 1 })
