@@ -21,6 +21,7 @@ import {
   applyPageHistory,
   changePagesWithHistory,
   duplicatePagesWithHistory,
+  endDocument,
   movedPageIds,
 } from './page-history'
 
@@ -178,4 +179,13 @@ test('what can’t be read is named, the rest is added; files that nothing can b
   expect([ids(), await stored()]).toEqual([[], 2])
   await addToVirtualDocument(documentId, [fileOf([page(3)])])
   await expect.poll(stored).toBe(1)
+
+  // Only the pages of the last document that was made can come back.
+  await endDocument(documentId, ids())
+  await addToVirtualDocument(documentId, [fileOf([page(4)])])
+  const last = ids()
+  await endDocument(documentId, last)
+  await expect.poll(stored).toBe(1)
+  for (const _press of ['once', 'twice']) await applyPageHistory(documentId, 'undo')
+  expect(ids()).toEqual(last)
 })

@@ -20,6 +20,7 @@ import {
   getPageById,
   getPageHistory,
   orderPages,
+  rememberOnlyPageStep,
   rememberPageStep,
   turnPageStep,
 } from '@/documents/store/pages-slice'
@@ -116,9 +117,9 @@ function namedSources(documentId: string): Set<string | undefined> {
 }
 
 /** A step that can no longer be taken back frees the files that only it could bring back. */
-function remember(documentId: string, step: PageStep): void {
+function remember(documentId: string, step: PageStep, store = rememberPageStep): void {
   const before = namedSources(documentId)
-  rememberPageStep(documentId, step)
+  store(documentId, step)
   const after = namedSources(documentId)
   for (const id of before) {
     if (!id || after.has(id)) continue
@@ -129,19 +130,28 @@ function remember(documentId: string, step: PageStep): void {
 /** A step begins when the one before has ended, however quickly the keys come. */
 const inTurn = serialQueue()
 
-async function takeAndRemember(documentId: string, step: PageStep): Promise<void> {
+async function takeAndRemember(documentId: string, step: PageStep, store = rememberPageStep): Promise<void> {
   const reverse = await take(documentId, step)
-  if (reverse) remember(documentId, reverse)
+  if (reverse) remember(documentId, reverse, store)
 }
 
 /** Changes the pages of a combined document so that it can be undone. */
 export const changePagesWithHistory = inTurn(takeAndRemember)
 
 /** These pages have done their service, and make room for the next document. Whoever still wants them undoes it. */
-export async function clearBuilder(documentId: string, ids: readonly string[] = pageIdsOf(documentId)): Promise<void> {
-  await changePagesWithHistory(documentId, { type: 'deletePages', ids })
+export async function clearBuilder(documentId: string): Promise<void> {
+  await changePagesWithHistory(documentId, { type: 'deletePages', ids: pageIdsOf(documentId) })
   forgetVirtualTitle(documentId)
 }
+
+/**
+ * The document is made, and the next one has a history of its own: files of all former ones would fill the disk. Its pages can
+ * still be brought back.
+ */
+export const endDocument = inTurn(async (documentId: string, ids: readonly string[]): Promise<void> => {
+  await takeAndRemember(documentId, { type: 'deletePages', ids }, rememberOnlyPageStep)
+  forgetVirtualTitle(documentId)
+})
 
 /** Takes the last step back, or again. Answers with the step that would reverse this. */
 export const applyPageHistory = inTurn(

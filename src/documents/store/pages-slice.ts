@@ -298,6 +298,11 @@ const withHistory = (state: PagesState, documentId: string, change: (history: Pa
 export const rememberPageStep = defineSliceAction('rememberPageStep', (state, documentId: string, step: PageStep) =>
   withHistory(state, documentId, (history) => withStep(history, step)),
 )
+/** No other one can be taken back any more. */
+export const rememberOnlyPageStep = defineSliceAction(
+  'rememberOnlyPageStep',
+  (state, documentId: string, step: PageStep) => withHistory(state, documentId, () => withStep(NO_PAGE_HISTORY, step)),
+)
 export const turnPageStep = defineSliceAction(
   'turnPageStep',
   (state, documentId: string, from: keyof PageHistory, reverse: PageStep) =>

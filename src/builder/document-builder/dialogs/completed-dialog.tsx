@@ -16,7 +16,7 @@ import { SplitButton } from '../../pdf-tools/follow-ups/split-button'
 import { trackQuickTool } from '../../quick-tools'
 import { useBuilder } from '../builder-state'
 import { type CompletedOutput, getBuilderTitle } from '../outputs'
-import { clearBuilder } from '../page-history'
+import { endDocument } from '../page-history'
 
 interface FollowUp {
   readonly label: (output: CompletedOutput) => string
@@ -77,7 +77,7 @@ export function CompletedDialog({ output, onClose }: CompletedDialogProps) {
     try {
       await FOLLOW_UPS[name].run(output, title)
       if (usedPages.length === 0) return
-      await clearBuilder(documentId, usedPages)
+      await endDocument(documentId, usedPages)
       onClose()
     } catch (failure) {
       messageCritical(FOLLOW_UPS[name].activity, failure)
