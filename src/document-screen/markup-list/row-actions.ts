@@ -145,7 +145,13 @@ export function createRowActions({ documentKey, document, viewport }: ListPlace)
       }
       return edit(row, write, { isAlone: true, words })
     },
-    setSubject: (row: MarkupRow, words: string, before: string) => edit(row, withSubject(words, before), { words }),
+    setSubject(row: MarkupRow, words: string, before: string) {
+      const rename = withSubject(words, before)
+      // What is grouped with it gets the same name, whatever its own was.
+      const write: Change = (annotation) =>
+        annotation.id === row.id ? rename(annotation) : { ...annotation, subject: words }
+      return edit(row, write, { words })
+    },
     setColor: (row: MarkupRow, from: string, to: string) => edit(row, withColor(from, to)),
     setOpacity: (row: MarkupRow, color: string, opacity: number) => edit(row, changeParts(color, 'opacity', opacity)),
     async setLayer(row: MarkupRow, layerId: string) {
