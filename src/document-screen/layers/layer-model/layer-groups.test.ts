@@ -1,6 +1,14 @@
 import { expect, test } from 'vitest'
+import { type AnnotationRecord, normalizeAnnotation } from '@/annotations/records'
 import { type LayerMap, type LayerRecord, STATIC_LAYERS } from '@/documents/store/layers'
-import { groupLayers, type InsertAt, layerChoices, layerGroupSections, layerPlacement } from './layer-groups'
+import {
+  areOwnMarkups,
+  groupLayers,
+  type InsertAt,
+  layerChoices,
+  layerGroupSections,
+  layerPlacement,
+} from './layer-groups'
 
 const layer = (id: string, fields: Partial<LayerRecord> = {}): LayerRecord => ({
   id,
@@ -36,11 +44,14 @@ test('layers stand in their order: by index, then by age, then by name; deleted 
   expect(idsOf(groupLayers(layers, { hasPersonalLayer: false }).static)).toBe('general')
 })
 
-test('the markups of others can’t go to a private layer', () => {
+test('the markups of others can’t go to a private layer; what came with the file can', () => {
   const layers = mapOf(STATIC_LAYERS.personal, layer('walls'), layer('own', { isPrivate: true }))
-  const shown = (areOwn: boolean) => idsOf(layerChoices(layers, areOwn).flatMap(({ items }) => items))
-  expect(shown(true)).toMatch(/own$/)
-  expect(shown(false)).toBe('general walls')
+  const by = (userId: string) => normalizeAnnotation({ type: 'rectangle', userId })
+  const ofFile = normalizeAnnotation({ type: 'documentReference', userId: 'owner' })
+  const shown = (...markups: AnnotationRecord[]) =>
+    idsOf(layerChoices(layers, areOwnMarkups(markups, 'me')).flatMap(({ items }) => items))
+  expect(shown(by('me'), by(''), by('guest'), ofFile)).toMatch(/own$/)
+  expect(shown(by('me'), by('other'))).toBe('general walls')
 })
 
 const tree = [layer('a', { index: 0 }), layer('b', { index: 1024 }), layer('child', { index: 5, parentId: 'b' })]

@@ -1,5 +1,7 @@
 import { getIsCurrentUserAnonymous } from '@/account/profile'
+import { type AnnotationRecord, isOnlyInFile } from '@/annotations/records'
 import { getState } from '@/core/store/access'
+import { isGuestUserId } from '@/core/user/current-user'
 import { orderIndexFor, type SiblingPlace, type SiblingPosition } from '@/core/values/sibling-order'
 import { type LayerMap, type LayerRecord, STATIC_LAYERS } from '@/documents/store/layers'
 
@@ -46,6 +48,13 @@ export const layerGroupSections = (groups: LayerGroups): LayerSection[] =>
     { key: 'public' as const, label: 'Public', items: groups.public },
     { key: 'private' as const, label: 'Private', items: groups.private },
   ].filter(({ items }) => items.length > 0)
+
+/** What came with the file belongs to whoever changes it first, and what a guest has to whom the guest becomes. */
+export const areOwnMarkups = (markups: readonly AnnotationRecord[], me: string): boolean =>
+  markups.every((markup) => {
+    const { userId } = markup
+    return !userId || userId === me || isGuestUserId(userId) || isOnlyInFile(markup)
+  })
 
 /** The layers that markups can go to: a private one takes only those of its owner. */
 export function layerChoices(layers: LayerMap | null, areOwn: boolean): LayerSection[] {
