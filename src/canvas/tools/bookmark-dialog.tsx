@@ -53,7 +53,12 @@ function BookmarkForm(props: BookmarkDialogProps) {
     const index = bookmark && getPageById(bookmark.pageId)(getState())?.index
     // The id is the same in each try: the server may have the bookmark, though its answer was lost.
     const id = newUuid()
-    return { id, title: bookmark?.title ?? title, pageNumber: String(index === undefined ? pageNumber : index + 1) }
+    return {
+      id,
+      title: bookmark?.title ?? title,
+      pageId: bookmark?.pageId,
+      pageNumber: String(index === undefined ? pageNumber : index + 1),
+    }
   })
   const form = useAppForm({
     defaultValues: { title: start.title, pageNumber: start.pageNumber },
@@ -64,7 +69,7 @@ function BookmarkForm(props: BookmarkDialogProps) {
         if (bookmark) {
           const changes = {
             ...(name !== start.title && { title: name }),
-            ...(value.pageNumber !== start.pageNumber && { pageId }),
+            ...(pageId !== start.pageId && { pageId }),
           }
           await dispatch(changeBookmarkAction(documentId, bookmark.id, changes))
         } else await addBookmark(props, { id: start.id, title: name, pageId })

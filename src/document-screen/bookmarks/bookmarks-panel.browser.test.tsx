@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser'
 import { getState } from '@/core/store/access'
 import { removeBookmarks, selectDocumentBookmarks } from '@/documents/store/bookmarks'
 import { changeDocument } from '@/documents/store/documents-slice'
+import { deletePages, getDocumentPageIds } from '@/documents/store/pages-slice'
 import { openBesidePages } from '../sample-screen'
 import { BookmarkActions } from './bookmark-header'
 import { BookmarksPanel } from './bookmarks-panel'
@@ -90,6 +91,17 @@ test('a bookmark whose parent is deleted while it is written stands where it is 
   await page.getByRole('textbox', { name: 'Bookmark title' }).fill('Plaster')
   await userEvent.keyboard('{Enter}')
   await expect.element(row(/Plaster/)).toBeVisible()
+})
+
+test('a bookmark whose page is deleted gets the page that its form shows', async () => {
+  const { documentKey } = await open()
+  const { documentId } = documentKey
+  const pageOf = () => selectDocumentBookmarks(getState(), documentId).find(({ title }) => title === 'Walls')?.pageId
+  await row(/Walls/).click()
+  deletePages(documentId, [pageOf() ?? ''])
+  await page.getByRole('button', { name: 'Edit bookmark' }).click()
+  await page.getByRole('button', { name: 'Update' }).click()
+  await vi.waitFor(() => expect(getDocumentPageIds(documentKey)(getState())).toContain(pageOf()))
 })
 
 test('who may only read sees no way to change bookmarks', async () => {
