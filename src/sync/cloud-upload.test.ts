@@ -74,6 +74,7 @@ async function openWindow(browser = new SimulatedBrowser(), saved?: object, pers
     const modules = {
       ...(await import('@/documents/store/documents-slice')),
       ...(await import('@/documents/store/pages-slice')),
+      ...(await import('@/documents/store/page-records')),
       ...(await import('@/documents/store/bookmarks')),
       ...(await import('@/documents/store/layers')),
       ...(await import('@/documents/storage/browser-storage')),
@@ -338,6 +339,28 @@ test('what another device does while an upload rests is not taken back', async (
   await second.do((app) => app.fetchWholeDocument(id))
   const whole = { ...WHOLE, title: 'Ground floor', pages: [[], ['changed'], ['later', 'line 2']] }
   for (const found of [read(second, id), await readElsewhere(id)]) expect(found).toEqual(whole)
+})
+
+test('an upload that an earlier version began goes on with the pages as they are now', async () => {
+  const window = await openWindow()
+  const id = await makeDocument(window)
+  const older = new FormData()
+  older.set('file', new File([ONE_PAGE, '%'], 'plan.pdf', { type: FILE.type }))
+  const headers = { Authorization: `Bearer ${ann.token}` }
+  await fetch(`${server.url}/api/v1/resources/${id}`, { method: 'POST', body: older, headers })
+  const pages = window.app
+    .getDocumentPages(id)(window.app.getState())
+    .map((page) => window.app.pageToApi(page, id))
+  expect(await ann('POST', '/api/v2/documents', { id, name: 'Plan', resourceId: id, pages })).toMatchObject({
+    status: 200,
+  })
+  await window.do((app) => addFirstPage(app, id))
+  window.app.changeDocument(id, { uploadedHash: 'older' })
+  await window.do((app) => app.uploadDocument(id))
+  expect(await readElsewhere(id)).toEqual({ ...WHOLE, pages: [[], ...WHOLE.pages] })
+  const { body } = await ann('GET', `/api/v1/documents/${id}`)
+  const files = body.document.pages.map(({ resourceId }: { resourceId: string }) => resourceId)
+  expect(files).not.toContain(id)
 })
 
 test('what is drawn here at the last moment, as another window sends the document, is sent by this one', async () => {

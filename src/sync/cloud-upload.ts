@@ -6,12 +6,13 @@ import { sharedName } from '@/core/messaging/visit'
 import { tellSuccess, tellUser } from '@/core/storage/tell-user'
 import { getPersistor, getState } from '@/core/store/access'
 import { getCurrentUser } from '@/core/user/current-user'
+import { newId } from '@/core/values/ids'
 import { uniqueValues } from '@/core/values/lists'
 import { joinList } from '@/core/values/text'
 import { getResourceDownloadUri, uploadResource } from '@/documents/annotations/resources'
 import { getPreparedDocumentFile } from '@/documents/files/document-export'
 import { type DocumentHandle, withDocument } from '@/documents/opening/document-handle'
-import { findStoredFile } from '@/documents/storage/browser-storage'
+import { findStoredFile, putDocumentFile } from '@/documents/storage/browser-storage'
 import {
   DOCUMENT_STATUS,
   type DocumentRecord,
@@ -26,7 +27,6 @@ import { type PageRecord, pageToApi } from '@/documents/store/page-records'
 import { changePageHere, getDocumentPageIds, getDocumentPages, namePageFiles } from '@/documents/store/pages-slice'
 import { getPendingDocumentFile, tellFileChanged } from '@/documents/worker/open-documents'
 import { changePagesInTurn } from '@/documents/worker/page-turns'
-import { saveDocumentFile } from '@/documents/worker/pdf-worker-client'
 import { createDocumentRequest, deleteDocument, fetchDocument, restoreDocument } from '@/services/document-requests'
 import { resourcePath } from '@/services/endpoints'
 import { fileUploadCreate, fileUploadSetAction, MOST_UPLOAD_BYTES } from '@/services/uploads'
@@ -48,8 +48,8 @@ function requireDocument(id: string): DocumentRecord {
 const namesOf = ({ id, title }: DocumentRecord) => ({ id, kind: CLOUD_DOCUMENT_UPLOAD_KIND, fileName: title })
 
 /** Everybody sees how far it is. */
-const sendOwnFile = (document: DocumentRecord, file: File | Promise<File>): Promise<void> =>
-  fileUploadCreate({ ...namesOf(document), path: resourcePath, params: { resourceId: document.id }, file })
+const sendOwnFile = (document: DocumentRecord, file: File | Promise<File>, fileId = document.id): Promise<void> =>
+  fileUploadCreate({ ...namesOf(document), path: resourcePath, params: { resourceId: fileId }, file })
 
 /**
  * The file and the list of its pages are those of one moment. Later changes of the pages leave the file alone, as they do
@@ -57,6 +57,8 @@ const sendOwnFile = (document: DocumentRecord, file: File | Promise<File>): Prom
  */
 async function settleFile(handle: DocumentHandle): Promise<void> {
   const { id } = handle
+  // The server keeps what an earlier version has sent by the document's name.
+  const fileId = requireDocument(id).uploadedHash === undefined ? id : newId()
   const file = await changePagesInTurn(id, async () => {
     const document = requireDocument(id)
     if (hasPageFiles(document)) return undefined
@@ -66,14 +68,14 @@ async function settleFile(handle: DocumentHandle): Promise<void> {
       await sendOwnFile(document, Promise.reject(new HttpError(413, 'Content Too Large', undefined)))
     // The local copy becomes what the server has: markups of the file are known by names that both give them.
     const prepared = await getPreparedDocumentFile(handle, document.title || 'Document.pdf')
-    await saveDocumentFile(id, prepared)
-    namePageFiles(id, getDocumentPageIds(id)(getState()))
+    await putDocumentFile(fileId, PDF_MIME_TYPE, prepared, id)
+    namePageFiles(id, getDocumentPageIds(id)(getState()), fileId)
     tellFileChanged(id)
     await getPersistor()?.flush()
     return prepared
   })
   // What the server may have by this name is older.
-  if (file) await sendOwnFile(requireDocument(id), file)
+  if (file) await sendOwnFile(requireDocument(id), file, fileId)
 }
 
 const isOnServer = (fileId: string): Promise<boolean> =>

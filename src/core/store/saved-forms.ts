@@ -61,7 +61,7 @@ const CONTENT_NAMES: Readonly<Record<string, string>> = {
   canvasTools: 'tools',
   documents: 'the list of documents',
   documentsPages: 'pages',
-  documentBookmarks: 'bookmarks',
+  bookmarks: 'bookmarks',
   documentLayers: 'layers',
 }
 

@@ -6,7 +6,9 @@ it('brings the forms of earlier versions up to date, and leaves newer and damage
   const newer = { id: 'b', index: 1 }
   const step = { entryId: 'x', action: 'annotationsChange' }
   const saved = {
-    documents: { entries: { doc: { isCloud: true }, two: { dataOffloaded: true, ownerId: 'ann' } } },
+    documents: {
+      entries: { doc: { isCloud: true }, two: { dataOffloaded: true, ownerId: 'ann' }, cutOff: { status: 6 } },
+    },
     waitingDocuments: { three: { title: 'Mine', ownerId: 'ann' }, sent: { isUploading: true, ownerId: 'ann' } },
     documentsPages: { byDocument: { doc: ['a'], two: ['b'] }, collection: { a: page }, pages: { two: { b: newer } } },
     documentBookmarks: { entries: { x: { id: 'x' }, lost: {} }, byDocument: { doc: ['x', 'gone'], two: [] } },
@@ -21,6 +23,7 @@ it('brings the forms of earlier versions up to date, and leaves newer and damage
         doc: { isCloud: true },
         two: { dataOffloaded: true, ownerId: 'guest', owner: 'Guest' },
         three: { title: 'Mine', ownerId: 'guest', owner: 'Guest' },
+        cutOff: { status: 6, isUploading: true },
       },
     },
     waitingDocuments: { sent: { isUploading: true, ownerId: 'ann' } },
@@ -29,7 +32,8 @@ it('brings the forms of earlier versions up to date, and leaves newer and damage
       firstPages: { two: ['b'] },
       pages: { doc: { a: page }, two: { b: newer } },
     },
-    documentBookmarks: { collection: { doc: { x: { id: 'x' } }, two: {} } },
+    bookmarks: { collection: { doc: { x: { id: 'x' } }, two: {} }, byDocumentStatus: {} },
+    documentBookmarks: {},
     canvasHistory: { undo: { doc: { x: step, 1: {} }, two: null }, redo: 5 },
     canvasTabs: 'damaged',
     ui: saved.ui,
@@ -41,4 +45,15 @@ it('brings the forms of earlier versions up to date, and leaves newer and damage
   expect([{}, { _persist: 7 }, { _persist: { version: 'x' } }, { _persist: { version: 9 } }].map(versionOf)).toEqual([
     0, 0, 0, 9,
   ])
+})
+
+it('takes in bookmarks that a window with an earlier version has saved since', () => {
+  const [x, y] = [{ id: 'x', title: 'by now' }, { id: 'y' }]
+  const saved = {
+    _persist: { version: STATE_VERSION },
+    bookmarks: { collection: { doc: { x } }, byDocumentStatus: { doc: 'done' } },
+    documentBookmarks: { entries: { x: { id: 'x' }, y }, byDocument: { doc: ['y', 'x'] } },
+  }
+  const bookmarks = { collection: { doc: { x, y } }, byDocumentStatus: { doc: 'done' } }
+  expect(bringUpToDate(saved)).toMatchObject({ bookmarks, documentBookmarks: {} })
 })

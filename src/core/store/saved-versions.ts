@@ -57,6 +57,19 @@ function bookmarksByDocument({ entries, byDocument, ...stored }: Fields): Fields
   return { ...stored, collection: mapValues(byDocument, bookmarksOf) }
 }
 
+/** Once, an upload that had lost its connection waited for the next start, which knew it by this status. */
+const uploadsThatGoOn = ({ entries, ...stored }: Fields): Fields => {
+  const isCutOff = (document: unknown) => isPlainObject(document) && document.status === 6 && !document.isCloud
+  return isPlainObject(entries)
+    ? {
+        ...stored,
+        entries: mapValues(entries, (document) =>
+          isCutOff(document) ? { ...(document as Fields), isUploading: true } : document,
+        ),
+      }
+    : stored
+}
+
 /** What was on its way to an account, or is put together of pages, has an owner. */
 const isOfAccount = (document: unknown): boolean =>
   !isPlainObject(document) ||
@@ -66,15 +79,30 @@ const isOfAccount = (document: unknown): boolean =>
  * Once, whoever signed in took over all documents of the device, and signing out put them aside. Nobody can tell which of
  * them were made without an account: so they are the device's again.
  */
-function documentsOfDevice({ entries, ...stored }: Fields, { waitingDocuments }: Fields): Fields {
-  const all = { ...(waitingDocuments as Fields), ...(entries as Fields) }
-  const ofDevice = Object.entries(all).filter(([, document]) => !isOfAccount(document))
+function documentsOfDevice(stored: Fields, { waitingDocuments }: Fields): Fields {
+  const entries = stored.entries as Fields | undefined
+  const ofDevice = Object.entries({ ...(waitingDocuments as Fields), ...entries }).filter(
+    ([, document]) => !isOfAccount(document),
+  )
+  if (ofDevice.length === 0) return stored
   const given = ofDevice.map(([id, document]) => [id, { ...(document as Fields), ownerId: 'guest', owner: 'Guest' }])
-  return { ...stored, entries: { ...(entries as Fields), ...Object.fromEntries(given) } }
+  return { ...stored, entries: { ...entries, ...Object.fromEntries(given) } }
 }
 
 const onlyOfAccounts = (stored: Fields): Fields =>
   Object.fromEntries(Object.entries(stored).filter(([, document]) => isOfAccount(document)))
+
+/** Windows with an earlier version keep bookmarks by another name. What they have saved there comes over, and goes there. */
+function withOlderBookmarks(own: Fields, { documentBookmarks }: Fields): Fields {
+  if (!isPlainObject(documentBookmarks) || Object.keys(documentBookmarks).length === 0) return own
+  const { collection, byDocumentStatus } = bookmarksByDocument(documentBookmarks) as Record<string, Fields | undefined>
+  const known = (own.collection ?? {}) as Record<string, Fields | undefined>
+  const older = mapValues(collection ?? {}, (bookmarks, id) => ({ ...(bookmarks as Fields), ...known[id] }))
+  return {
+    collection: { ...known, ...older },
+    byDocumentStatus: { ...byDocumentStatus, ...(own.byDocumentStatus as Fields | undefined) },
+  }
+}
 
 /**
  * What is stored has a version; each step leads from one to the next. When the stored form of a root key changes, add a
@@ -84,9 +112,12 @@ const onlyOfAccounts = (stored: Fields): Fields =>
 const STEPS: readonly Step[] = [
   { documentsPages: pagesByDocument, canvasHistory: stepsById },
   { earlyUserSettings: toolbarSettings },
-  { documentsPages: firstPagesApart, documentBookmarks: bookmarksByDocument },
+  { documentsPages: firstPagesApart, documents: uploadsThatGoOn },
   { documents: documentsOfDevice, waitingDocuments: onlyOfAccounts },
 ]
+
+/** These are taken at every start: an older window may have saved since the last one. */
+const FROM_OLDER_WINDOWS: Step = { bookmarks: withOlderBookmarks, documentBookmarks: () => ({}) }
 
 export const STATE_VERSION = STEPS.length
 
@@ -98,7 +129,7 @@ export const versionOf = (saved: Fields): number => {
 /** The stored values as this version of the application stores them. */
 export function bringUpToDate(saved: Fields): Fields {
   const current = { ...saved }
-  for (const step of STEPS.slice(versionOf(saved))) {
+  for (const step of [...STEPS.slice(versionOf(saved)), FROM_OLDER_WINDOWS]) {
     for (const [key, change] of Object.entries(step)) {
       const stored = current[key] ?? {}
       if (!isPlainObject(stored)) continue

@@ -41,7 +41,7 @@ export interface BookmarksState {
 
 declare module '@/core/store/root-state' {
   interface RootState {
-    documentBookmarks?: BookmarksState
+    bookmarks?: BookmarksState
   }
 }
 
@@ -55,7 +55,7 @@ const parseBookmark = recordParser<BookmarkRecord>(
 const INITIAL_STATE: BookmarksState = { collection: {}, byDocumentStatus: {} }
 
 export const documentBookmarksSlice = defineStore(store, {
-  key: 'documentBookmarks',
+  key: 'bookmarks',
   initialState: INITIAL_STATE,
   persist: {
     load(stored) {

@@ -323,7 +323,7 @@ export const setDocumentFromFetch = defineAction(
 /** The server has all of a document that was made here: from now on, its word holds. */
 export const handDocumentOver = defineAction('handOver', (root, { document }: DocumentWithPages) =>
   updateDocumentEntry(document.id, (stored) =>
-    without({ ...stored, ...document }, 'status', 'sentPageIds', 'sentDetails', 'lostSince'),
+    without({ ...stored, ...document }, 'status', 'sentPageIds', 'sentDetails', 'uploadedHash', 'lostSince'),
   )(root),
 )
 

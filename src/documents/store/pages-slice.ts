@@ -345,13 +345,13 @@ handleExternalAction(handDocumentOver, (root, { document, pages }) =>
  * The document's own file is about to be sent, and stays as it is: each page names the file that holds it. Another window
  * may know a few of them only.
  */
-export const namePageFiles = defineAction('namePageFiles', (root, documentId: string, ids: Ids) => {
+export const namePageFiles = defineAction('namePageFiles', (root, documentId: string, ids: Ids, fileId: string) => {
   const name = mapState((state) =>
     withPages(
       state,
       ids.flatMap((id, index) => {
         const page = state.collection[id]
-        return page ? [{ resourceReference: { id: documentId, pageNumber: index + 1 }, ...page }] : []
+        return page ? [{ resourceReference: { id: fileId, pageNumber: index + 1 }, ...page }] : []
       }),
     ),
   )

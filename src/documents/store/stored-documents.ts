@@ -49,6 +49,7 @@ const DOCUMENT_CHECKS: Checks<DocumentRecord> = {
   status: isNumber,
   sentPageIds: isListOf(isText),
   sentDetails: hasFields({ title: isText, tags: isListOf(isText) }),
+  uploadedHash: isText,
   lostSince: isNumber,
   url: isText,
   offloaded: isFlag,

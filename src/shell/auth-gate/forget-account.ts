@@ -39,7 +39,7 @@ const KEPT_KEYS: ReadonlySet<string> = new Set([
   'canvasHistory',
   'documentViewer',
   'documentsPages',
-  'documentBookmarks',
+  'bookmarks',
   'documentLayers',
   'documentCalibrations',
   'canvasAnnotationsHash',
