@@ -9,7 +9,8 @@ import type { RootState } from '@/core/store/root-state'
 import { setAtPath, updateAtPath } from '@/core/store/state-paths'
 import { type DocumentKey, isMultiBookDocumentKey, type PageKey } from '@/core/values/document-keys'
 import { newId } from '@/core/values/ids'
-import { getDocumentById } from '../store/documents-slice'
+import { isOfThisDevice } from '../store/document-records'
+import { findDocument, getDocumentById } from '../store/documents-slice'
 import { changeLayer, removeLayer } from '../store/layers'
 import { deletePages, getDocumentPageIds, getPageById } from '../store/pages-slice'
 import { documentPath, getPageAnnotationMap, removeAtPath } from './collection'
@@ -179,7 +180,7 @@ interface TakenStep {
   readonly entryId: string
 }
 
-/** A window begins with the steps that the others had saved by then, and each step can be taken back once. */
+/** A window begins with the steps that the others had saved by then, and what all see can be taken back once. */
 const otherWindows = typeof document === 'object' ? createTabChannel<{ taken: TakenStep }>('historySteps') : undefined
 
 // A second undo waits for the first: the entry leaves its stack only when it has been replayed.
@@ -263,7 +264,8 @@ const canvasHistoryBookRedoAdd = pair('canvasHistoryBookRedoAdd', undefined, add
 const canvasHistoryBookRedoClear = pair('canvasHistoryBookRedoClear', undefined, clearRedo)
 
 otherWindows?.on('taken', ({ value }) => {
-  if (!value) return
+  // Of a document of this device, each window has markups of its own: here, the step is still to be seen.
+  if (!value || isOfThisDevice(findDocument(value.documentId))) return
   const withoutStep = (entries: HistoryStack) =>
     entries.some(({ entryId }) => entryId === value.entryId)
       ? entries.filter(({ entryId }) => entryId !== value.entryId)
