@@ -77,13 +77,15 @@ test('a document of this device goes only after a yes', async () => {
 
 test('a document gets a new name by keys alone, but no empty one', async () => {
   addDocuments([local('e')])
-  askToRename(local('e'))
+  // What is being split shows the name of its file.
+  askToRename({ ...local('e'), title: 'Its file' })
   await expect.element(page.getByLabelText('Title')).toHaveFocus()
   await userEvent.keyboard(' {Enter}')
   await expect.element(page.getByRole('alert')).toHaveTextContent('Required')
   await userEvent.keyboard('Roof{Enter}')
   await expect.element(page.getByText('Document renamed')).toBeVisible()
   expect(getDocumentById('e')(getState())?.title).toBe('Roof')
+  expect(page.getByText(/Somebody else/).length).toBe(0)
 })
 
 test('a name that could not be sent stays in its field, and is joined with what somebody else made of it', async () => {

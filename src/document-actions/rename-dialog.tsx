@@ -19,19 +19,17 @@ interface RenameFormProps {
 }
 
 function RenameForm({ document, longestTitle = Infinity, onDone }: RenameFormProps) {
-  // Somebody else may rename it meanwhile.
   const [before] = useState(document.title ?? '')
+  // Somebody else may change it meanwhile. What is split is shown under its file's name, and has another one itself.
+  const titleOf = () => findDocument(document.id)?.title ?? ''
+  const [known] = useState(titleOf)
   const form = useAppForm({
     defaultValues: { title: before },
     async onSubmit({ value }) {
       const typed = value.title.trim()
       if (typed === before) return onDone()
       try {
-        await renameDocumentAction(
-          document.id,
-          joinWritten(before, typed, findDocument(document.id)?.title ?? ''),
-          true,
-        )
+        await renameDocumentAction(document.id, joinWritten(known, typed, titleOf()), true)
         messageSuccess('Document renamed')
         onDone()
       } catch (failure) {
