@@ -4,7 +4,13 @@ import { getState } from '@/core/store/access'
 import { store } from '@/core/store/store'
 import { GUEST_USER, setCurrentUser } from '@/core/user/current-user'
 import { getDocumentHandle } from '@/documents/opening/document-handle'
-import { documentStore, hasStoredDocument, putDocumentFile } from '@/documents/storage/browser-storage'
+import {
+  documentStore,
+  findStoredFile,
+  hasStoredDocument,
+  putDocumentFile,
+  readStoredDocument,
+} from '@/documents/storage/browser-storage'
 import { changeDocument, getDocumentEntries } from '@/documents/store/documents-slice'
 import { addTabs } from '@/documents/store/tabs'
 import { pdfDataCache } from '@/documents/worker/open-documents'
@@ -133,4 +139,16 @@ it('opens a file that another page hands over again anew, unless it is open in a
   expect(today).not.toBe(yesterday)
   addTabs([today])
   expect(await open()).toBe(today)
+})
+
+it('keeps a file that the user deletes once it is open, in a private window, as this one is, too', async () => {
+  const folder = await navigator.storage.getDirectory()
+  const picked = await folder.getFileHandle('plan.pdf', { create: true })
+  const writer = await picked.createWritable()
+  await writer.write(pdf('plan.pdf', 7))
+  await writer.close()
+  const { id } = await openLocalFile(await picked.getFile())
+  await findStoredFile(id)
+  await folder.removeEntry('plan.pdf')
+  expect((await readStoredDocument(id))?.data.byteLength).toBeGreaterThan(0)
 })

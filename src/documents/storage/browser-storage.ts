@@ -1,3 +1,4 @@
+import { once } from '@/core/async/calls'
 import { UnexpectedError } from '@/core/errors'
 import { isAppleSafari } from '@/core/platform/platform'
 import { withRoomOnDisk } from '@/core/storage/disk-space'
@@ -28,9 +29,38 @@ const pendingWrites = new Map<string, Promise<unknown>>()
 /** One browser can't read back stored blobs, so there they are kept as bytes. */
 async function toStoredData(type: string, data: FileData): Promise<FileData> {
   if (isAppleSafari()) return data instanceof Blob ? data.arrayBuffer() : data
-  // Private windows store no more of a picked file than where it lies: moved or changed, it would be gone.
-  const copy = data instanceof File ? await new Response(data.stream()).blob() : data
-  return new Blob([copy], { type })
+  // A picked file would be stored with its name and date.
+  return new Blob([data], { type })
+}
+
+const SAMPLE = 'sample of a picked file'
+
+/**
+ * Private windows store no more of a picked file than where it lies: moved or changed, it would be gone. None says that it
+ * is one, but a file that we delete ourselves tells.
+ */
+const keepsOnlyPlaces = once(async (): Promise<boolean> => {
+  try {
+    const folder = await navigator.storage.getDirectory()
+    const sample = await folder.getFileHandle(SAMPLE, { create: true })
+    const writer = await sample.createWritable()
+    await writer.write(SAMPLE)
+    await writer.close()
+    await documentStore.set(SAMPLE, { type: '', data: new Blob([await sample.getFile()]) })
+    await folder.removeEntry(SAMPLE)
+    const stored = (await documentStore.get(SAMPLE))?.val.data as Blob
+    await documentStore.del(SAMPLE)
+    return (await stored.text()) !== SAMPLE
+  } catch {
+    return true
+  }
+})
+
+/** Large files take seconds: nobody waits for it. */
+async function keepCopy(key: string, value: StoredDocument, file: File): Promise<void> {
+  if (isAppleSafari() || !(await keepsOnlyPlaces())) return
+  const copy = await new Response(file.stream()).blob()
+  await documentStore.set(key, { ...value, data: new Blob([copy], { type: value.type }) })
 }
 
 export function putDocumentFile(
@@ -52,14 +82,16 @@ export function putDocumentFile(
     // A small file is converted sooner than a large one, but the last write must win.
     await before?.catch(() => {})
     const value = { type, data: await toStoredData(type, data), ...details }
-    return withRoomOnDisk(() => documentStore.set(String(key), value))
+    await withRoomOnDisk(() => documentStore.set(String(key), value))
+    return value
   }
   const write = start()
-  pendingWrites.set(key, write)
+  const end = data instanceof File ? write.then((value) => keepCopy(String(key), value, data)) : write
+  pendingWrites.set(key, end)
   const forget = () => {
-    if (pendingWrites.get(key) === write) pendingWrites.delete(key)
+    if (pendingWrites.get(key) === end) pendingWrites.delete(key)
   }
-  write.then(forget, forget)
+  end.then(forget, forget)
   return write
 }
 
