@@ -56,11 +56,16 @@ const keepsOnlyPlaces = once(async (): Promise<boolean> => {
   }
 })
 
-/** Large files take seconds: nobody waits for it. */
-async function keepCopy(key: string, value: StoredDocument, file: File): Promise<void> {
+/** Large files take seconds, in which what was stored may be deleted or changed: nobody waits for it. */
+async function keepCopy(key: string, file: File): Promise<void> {
   if (isAppleSafari() || !(await keepsOnlyPlaces())) return
   const copy = await new Response(file.stream()).blob()
-  await documentStore.set(key, { ...value, data: new Blob([copy], { type: value.type }) })
+  await documentStore.transaction(async (records) => {
+    const stored = await records.get(key)
+    if (stored?.val.data.size !== file.size) return
+    const { type } = stored.val
+    await records.put({ ...stored, val: { ...stored.val, data: new Blob([copy], { type }) } })
+  }, 'readwrite')
 }
 
 export function putDocumentFile(
@@ -82,11 +87,10 @@ export function putDocumentFile(
     // A small file is converted sooner than a large one, but the last write must win.
     await before?.catch(() => {})
     const value = { type, data: await toStoredData(type, data), ...details }
-    await withRoomOnDisk(() => documentStore.set(String(key), value))
-    return value
+    return withRoomOnDisk(() => documentStore.set(String(key), value))
   }
   const write = start()
-  const end = data instanceof File ? write.then((value) => keepCopy(String(key), value, data)) : write
+  const end = data instanceof File ? write.then(() => keepCopy(String(key), data)) : write
   pendingWrites.set(key, end)
   const forget = () => {
     if (pendingWrites.get(key) === end) pendingWrites.delete(key)
