@@ -51,6 +51,11 @@ it('keeps what a call leaves out, also while others change the rest', async () =
   const { calibration } = (await ann('GET', `${document}/data/${page}/calibration`)).body
   expect(calibration).toEqual({ ...SCALE, precision: 4, displayUnit: 'Inches' })
 
+  const { parentId: _outOfItsGroup, ...whole } = layer
+  await ann('PUT', `${document}/layers/${layer.id}`, layer)
+  await ann('PUT', `${document}/layers/${layer.id}`, whole)
+  expect((await ann('GET', `${document}/layers`)).body.layers.at(-1)).toEqual({ ...whole, ownerId: expect.anything() })
+
   expect((await act('Update', { title: 7 })).status).toBe(400)
   await act('Update', { title: 'Cellar' })
   expect(await lastEvent()).toMatchObject({ bookmark: { title: 'Cellar', targetPage: page } })

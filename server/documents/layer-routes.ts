@@ -88,7 +88,9 @@ export const layerRoutes: Routes = {
       const stored = await visible(db, call.access).where('id', '=', layerId).executeTakeFirst()
       if (!stored) throw notFound()
       const fixed = { id: layerId, type: stored.record.type as Layer['type'], ownerId: stored.owner_id }
-      const layer = withChange<Layer>(stored.record, { ...change, ...fixed }, isLayer)
+      // Tabs of an earlier version send all of it, but for the fields that are empty by now.
+      const known = isLayer(change) ? {} : stored.record
+      const layer = withChange<Layer>(known, { ...change, ...fixed }, isLayer)
       await db
         .updateTable('layers')
         .set({ position: layer.index ?? 0, record: toJson(layer) })
