@@ -216,7 +216,8 @@ export function splitChanges(changes: readonly AnnotationChange[]): SplitChanges
 
   const create = (after: AnnotationPlace): AnnotationChange => {
     const { fromAnnotation } = after
-    const id = fromAnnotation ? idFollowing(after.pageKey, fromAnnotation) : after.newId
+    // The parts of a stamp that was taken apart have ids that follow from its own, too.
+    const id = fromAnnotation ? idFollowing(after.pageKey, `${fromAnnotation}/back`) : after.newId
     if (id && getAnnotation(getState(), after.pageKey, id)) {
       // Somebody else has brought it back, and earlier steps go on with that.
       if (fromAnnotation) updates.push({ fromAnnotation, toAnnotation: id })
