@@ -12,6 +12,7 @@ import { makePageKey } from '@/core/values/document-keys'
 import { getAnnotation, getPageAnnotationMap, setPageAnnotations } from '@/documents/annotations/collection'
 import { canUndo, canvasHistoryBookUndo } from '@/documents/annotations/history'
 import { canvasPageSelectionSet, getPageSelection } from '@/documents/annotations/selection'
+import { addDocument, changeDocument } from '@/documents/store/documents-slice'
 import { setDocumentPages } from '@/documents/store/pages-slice'
 import { annotationsBoundingBox } from '../renderers/annotation-bounds'
 import {
@@ -156,10 +157,14 @@ test.each<[string, typeof bringAnnotationsToFront, AnnotationRecord[], number[]]
   expect(ids.map((id) => get(id)?.zOrder)).toEqual(expected)
 })
 
-test("arranging others' markups changes nothing", async () => {
+test("arranging others' markups changes nothing, unless the document is only on this device", async () => {
   setPage([...theirs(1, 2), ...mine(3)])
+  addDocument({ id: 'doc', isCloud: true })
   expect(await run(bringAnnotationsToFront(page, ['theirs 1']))).toBeNull()
   expect(hasStep()).toBe(false)
+  changeDocument('doc', { isCloud: false })
+  await run(bringAnnotationsToFront(page, ['theirs 1']))
+  expect(get('theirs 1')?.zOrder).toBe(1027)
 })
 
 // ---- aligning and flipping ----

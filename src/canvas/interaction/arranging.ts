@@ -8,6 +8,8 @@ import { getCurrentUserId } from '@/core/user/current-user'
 import type { PageKey } from '@/core/values/document-keys'
 import type { PageResult } from '@/documents/annotations/change-intents'
 import { getPageAnnotationMap } from '@/documents/annotations/collection'
+import { isOfThisDevice } from '@/documents/store/document-records'
+import { getDocumentById } from '@/documents/store/documents-slice'
 import { canvasPageAnnotationsReplace } from '@/sync/annotation-intents/page-intents'
 
 type Annotations = readonly AnnotationRecord[]
@@ -62,8 +64,10 @@ const arrange =
   (_dispatch, getState) => {
     const userId = getCurrentUserId(getState())
     const wanted = new Set(ids)
+    // What is only on this device is everybody's here: whoever signs in goes on with what a guest has drawn.
+    const isOfDevice = isOfThisDevice(getDocumentById(pageKey.documentId)(getState()))
     const isOwn = ({ id, userId: author, isLocked }: AnnotationRecord) =>
-      wanted.has(id) && author === userId && !isLocked
+      wanted.has(id) && (isOfDevice || author === userId) && !isLocked
     const annotations = sortAnnotations(Object.values(getPageAnnotationMap(getState(), pageKey) ?? {}))
     const own = annotations.filter(isOwn)
     // Markups of the file always lie under our own, whatever their z-order says.
