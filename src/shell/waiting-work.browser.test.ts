@@ -48,6 +48,9 @@ test('toolbars that the server lacks are told, but not those that a guest begins
 })
 
 test('nobody is warned of a text that another window is just finishing, but of one that was left behind', async () => {
+  const strayClick = { type: 'polygon', pageId: 'page', points: [{ x: 1, y: 1 }] }
+  await unfinishedWork.set('stray click', JSON.stringify({ shape: strayClick }))
+  expect(await findWaitingWork(LONG_MS)).toEqual([])
   await unfinishedWork.set('text', JSON.stringify(normalizeAnnotation({ type: 'text', pageId: 'page' })))
   expect(await findWaitingWork(LONG_MS)).toEqual([expect.stringContaining('not finished')])
 

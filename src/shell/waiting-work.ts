@@ -51,7 +51,11 @@ const WAITING_WORK: readonly WaitingWork[] = [
       const records = await unfinishedWork.transaction((stored) => stored.getAll())
       // It stays with documents of this device.
       const kept = new Set(listKeptHere().flatMap(({ id }) => getDocumentPageIds(id)(getState())))
-      return records.some(({ val }) => pagesOfWork(parseWork(val) ?? {}).some((pageId) => !kept.has(pageId)))
+      return records.some(({ val }) => {
+        const work = parseWork(val) ?? {}
+        // Nobody sees, nor misses, the single point that a stray click has set.
+        return work.shape?.points.length !== 1 && pagesOfWork(work).some((pageId) => !kept.has(pageId))
+      })
     },
     send: async () => (await import('@/documents/annotations/unfinished-work')).untilNobodyIsAtWork(),
   },
