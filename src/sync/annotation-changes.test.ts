@@ -13,6 +13,7 @@ import { getState } from '@/core/store/access'
 import { createLegacyRootState } from '@/core/store/intents'
 import { setWholeState } from '@/core/store/store'
 import { makePageKey, withBookDocumentId } from '@/core/values/document-keys'
+import { derivedId } from '@/core/values/ids'
 import { getPageAnnotationMap, setPageAnnotations } from '@/documents/annotations/collection'
 import { canRedo, canUndo, canvasHistoryBookRedo, canvasHistoryBookUndo } from '@/documents/annotations/history'
 import { getPageSelection } from '@/documents/annotations/selection'
@@ -87,6 +88,20 @@ describe('undo and redo', () => {
         return canvasPageAnnotationsReplace(page1, [{ before, after: { ...before, type: 'ellipse' } }])
       },
       () => canvasPageAnnotationsDelete(page1, only()),
+    ]))
+
+  it('put together again what was taken apart', () =>
+    expectReversible([
+      () => canvasPageAnnotationsCreate(page1, make({ subject: 'whole' })),
+      () => {
+        const before = only()
+        // As the parts of a stamp are called
+        const newIds = [0, 1].map((index) => derivedId(`${before.id}/${index}`))
+        return canvasPageAnnotationsReplace(page1, [
+          { before },
+          ...newIds.map((newId, index) => ({ after: make({ subject: `part ${index}` }), newId })),
+        ])
+      },
     ]))
 
   it('cover groups and several pages in one step', () =>
