@@ -79,8 +79,8 @@ export function handlersFor(hub: Hub, client: Client): Handlers {
       streams.add(stream)
       return () => streams.delete(stream)
     },
-    close() {
-      for (const documentId of [...documents]) leave(hub, client, documentId)
+    close(isBroken) {
+      for (const documentId of [...documents]) leave(hub, client, documentId, isBroken)
       clients.remove(client)
     },
   }

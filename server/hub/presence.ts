@@ -26,7 +26,14 @@ export async function mayRead({ db }: Pick<Hub, 'db'>, { userId }: Viewer, docum
   }
 }
 
-const connected = ({ userId, connectionId }: Viewer, isThere: boolean) => ({ connected: isThere, userId, connectionId })
+const connected = ({ userId, connectionId }: Viewer) => ({ connected: true, userId, connectionId })
+/** Whoever has lost their line is back in a moment. */
+const gone = ({ userId, connectionId }: Viewer, isBroken: boolean) => ({
+  connected: false,
+  userId,
+  connectionId,
+  isBroken,
+})
 
 // ---- on this process ----
 
@@ -38,23 +45,23 @@ export async function join(hub: Hub, client: Client, documentId: string): Promis
   if (client.documents.has(documentId) || !clients.get(client.connectionId)) return
   const { userId, connectionId } = client
   for (const other of [...clients.listenersOf(documentId), ...elsewhere.viewersOf(documentId)])
-    client.tell('ReceiveConnect', connected(other, true))
-  clients.tellListeners(documentId, 'ReceiveConnect', connected(client, true))
+    client.tell('ReceiveConnect', connected(other))
+  clients.tellListeners(documentId, 'ReceiveConnect', connected(client))
   clients.startListening(client, documentId)
   notices.tell({ kind: 'joined', documentId, userId, connectionId })
 }
 
-export function leave(hub: Hub, client: Client, documentId: string): void {
+export function leave(hub: Hub, client: Client, documentId: string, isBroken = false): void {
   if (!client.documents.has(documentId)) return
-  leaveOthers(hub, client, documentId)
-  hub.clients.tellListeners(documentId, 'ReceiveConnect', connected(client, false))
+  leaveOthers(hub, client, documentId, isBroken)
+  hub.clients.tellListeners(documentId, 'ReceiveConnect', gone(client, isBroken))
 }
 
 /** Tells the other processes alone. */
-function leaveOthers({ clients, notices }: Hub, client: Client, documentId: string): void {
+function leaveOthers({ clients, notices }: Hub, client: Client, documentId: string, isBroken: boolean): void {
   const { userId, connectionId } = client
   clients.stopListening(client, documentId)
-  notices.tell({ kind: 'left', documentId, userId, connectionId })
+  notices.tell({ kind: 'left', documentId, userId, connectionId, isBroken })
 }
 
 /**
@@ -63,7 +70,7 @@ function leaveOthers({ clients, notices }: Hub, client: Client, documentId: stri
  */
 export function leaveTogether(hub: Hub): void {
   const all = [...hub.clients.all()]
-  for (const client of all) for (const documentId of [...client.documents]) leaveOthers(hub, client, documentId)
+  for (const client of all) for (const documentId of [...client.documents]) leaveOthers(hub, client, documentId, true)
   for (const client of all) client.connection.end()
 }
 
@@ -93,10 +100,10 @@ export function takeNotice(hub: Hub, notice: LiveNotice, from: string): void {
   if (!documentId || !userId || !connectionId) return
   const viewer = { documentId, userId, connectionId }
   if (kind === 'joined') {
-    if (elsewhere.join(from, viewer)) clients.tellListeners(documentId, 'ReceiveConnect', connected(viewer, true))
+    if (elsewhere.join(from, viewer)) clients.tellListeners(documentId, 'ReceiveConnect', connected(viewer))
   } else if (kind === 'left') {
     elsewhere.leave(from, viewer)
-    clients.tellListeners(documentId, 'ReceiveConnect', connected(viewer, false))
+    clients.tellListeners(documentId, 'ReceiveConnect', gone(viewer, Boolean(notice.isBroken)))
   } else if (kind === 'present') {
     const told = { userId, connectionId, isPresenting: Boolean(notice.isPresenting), bookIds: [] }
     clients.tellListeners(documentId, 'ReceivePresent', told)
@@ -109,5 +116,5 @@ export function takeNotice(hub: Hub, notice: LiveNotice, from: string): void {
 /** Processes that have ended said no goodbye. */
 export function tellLost({ clients, elsewhere }: Hub): void {
   for (const viewer of elsewhere.takeLost())
-    clients.tellListeners(viewer.documentId, 'ReceiveConnect', connected(viewer, false))
+    clients.tellListeners(viewer.documentId, 'ReceiveConnect', gone(viewer, true))
 }

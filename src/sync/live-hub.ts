@@ -266,7 +266,9 @@ interface ConnectionPlace {
   readonly userId: string
   readonly connectionId: string
 }
-export const onHubConnect = hubSubscriber<ConnectionPlace & { readonly connected: boolean }>('ReceiveConnect')
+export const onHubConnect = hubSubscriber<
+  ConnectionPlace & { readonly connected: boolean; readonly isBroken?: boolean }
+>('ReceiveConnect')
 export const onPresent = hubSubscriber<
   ConnectionPlace & { readonly isPresenting: boolean; readonly bookIds: readonly string[] }
 >('ReceivePresent')

@@ -74,6 +74,18 @@ test.each(['first', 'later'])('who is followed still is after the server was awa
   leave()
 })
 
+test('who is followed is waited for only if their line broke', async () => {
+  const leave = joinDocument('plan', 'ada')
+  const ben = { userId: 'ben', connectionId: 'other' }
+  for (const isBroken of [true, false]) {
+    startFollowing(ben, 'Member list')
+    hub.hear({ ...ben, connected: false, isBroken })
+    await new Promise((resolve) => setTimeout(resolve))
+    expect(getPresence(getState()).canvasFollowingUser).toEqual(isBroken ? ben : null)
+  }
+  leave()
+})
+
 test('a presenter whose line broke goes on only if nobody else presents by then', () => {
   vi.useFakeTimers()
   const leave = joinDocument('plan', 'ada')

@@ -56,10 +56,10 @@ export function joinDocument(documentId: string, userId: string, onStart?: () =>
       isPresenterKnown = false
       if (connectionId) connectionStarted(connectionId)
     }),
-    onHubConnect(({ connected, userId, connectionId }) => {
+    onHubConnect(({ connected, userId, connectionId, isBroken }) => {
       if (!connected) {
         viewerLeft(connectionId)
-        setTimeout(stopFollowingAbsent, ABSENCE_MS, connectionId)
+        setTimeout(stopFollowingAbsent, isBroken ? ABSENCE_MS : 0, connectionId)
         return
       }
       viewerCame({ userId, connectionId })
