@@ -20,7 +20,11 @@ const RING = 'size-3.5 rounded-full ring-2 ring-current/30 ring-inset'
 /** Starts the upload, and then shows how far it is. */
 function UploadButton({ document, ...rest }: UploadProps & ButtonProps) {
   const { id, isUploading = false } = document
-  const progress = useStoreSelector((state) => getFileUploads(state)[uploadKey('cloudDocument', id)]?.progress ?? 0)
+  const progress = useStoreSelector((state) => {
+    const upload = getFileUploads(state)[uploadKey('cloudDocument', id)]
+    // Without a connection, it waits and begins again.
+    return upload && upload.status !== 'failed' ? upload.progress : 0
+  })
   const state = progress === 1 ? 'syncing' : 'uploading'
   const isSending = progress > 0 && progress < 1
   return (

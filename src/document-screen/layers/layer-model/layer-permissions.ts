@@ -2,7 +2,6 @@ import { useMemo } from 'react'
 import { useStoreSelector } from '@/core/store/access'
 import type { DocumentKey } from '@/core/values/document-keys'
 import { shallowEqualObjects } from '@/core/values/records'
-import { getDocumentById } from '@/documents/store/documents-slice'
 import type { LayerRecord } from '@/documents/store/layers'
 import { can } from '@/documents/store/role-permissions'
 import { getDocumentRole } from '@/documents/worker/open-documents'
@@ -28,7 +27,7 @@ export function useLayersPermissions(documentKey: DocumentKey): LayerPermissions
   const rights = useStoreSelector((state) => {
     const role = getDocumentRole(documentKey)(state)
     return {
-      canWrite: can('document/markup', role) && !getDocumentById(documentKey.documentId)(state)?.isUploading,
+      canWrite: can('document/markup', role),
       canAdd: can('document/layers/add', role),
       canEdit: can('document/layers/edit', role),
       canDelete: can('document/layers/delete', role),
