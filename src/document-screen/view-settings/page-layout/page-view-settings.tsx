@@ -97,7 +97,7 @@ function GridSize({ view, defaults, isDrawing, change }: SectionProps) {
           max={MOST_COLUMNS}
           value={isAuto ? shown : columns}
           disabled={isDrawing}
-          className="h-7 w-14 rounded-sm border border-fore-500 text-center text-xs tabular-nums"
+          className="without-input-arrows h-7 w-14 rounded-sm border border-fore-500 text-center text-xs tabular-nums"
           onValueChange={(text) =>
             change({ pageLayout: 'grid', pageLayoutGridColumns: clamp(Math.round(Number(text)) || 1, 1, MOST_COLUMNS) })
           }
