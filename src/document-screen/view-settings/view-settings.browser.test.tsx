@@ -85,6 +85,20 @@ test.each([
   await expect.element(field).toHaveValue(next)
 })
 
+test('Enter shows the zoom that the pages have reached, and so do the arrows', async () => {
+  await open()
+  await button('Current zoom').click()
+  const field = page.getByRole('textbox', { name: /Current zoom/ })
+  for (const [keys, shown] of [
+    ['99999', '99999'],
+    ['{Enter}', '9999'],
+    ['{ArrowUp}', '9999'],
+  ] as const) {
+    await userEvent.keyboard(keys)
+    await expect.element(field).toHaveValue(shown)
+  }
+})
+
 test('another layout keeps the page in view, and can become the one for new tabs', async () => {
   const { viewer } = await open()
   viewer.go(6, { duration: 0 })

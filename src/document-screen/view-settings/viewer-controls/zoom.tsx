@@ -16,7 +16,7 @@ const currentPercent = (viewport: ViewportInstance) => percentOf(viewport.getSca
 /** One percentage point */
 const ARROW_STEP = 0.01
 
-/** Zooms as the user types. What they type stays as it is until they leave the field. */
+/** Zooms as the user types. What they type stays as it is until they press Enter or leave the field. */
 function ZoomField({ viewport }: { readonly viewport: ViewportInstance }) {
   const [text, setText] = useState(() => currentPercent(viewport))
   const field = useRef<HTMLInputElement>(null)
@@ -24,19 +24,19 @@ function ZoomField({ viewport }: { readonly viewport: ViewportInstance }) {
   useViewportEventDone(viewport, 'onTransform', () => {
     if (document.activeElement !== field.current) showCurrent()
   })
-  const zoomTo = (scale: number) => {
-    viewport.zoomTo(scale)
-    setText(percentOf(scale))
-  }
+  // The pages get neither as small nor as large as one may type.
+  const showReached = () => setText(percentOf(viewport.getTargetScale()))
   function type(value: string) {
     const scale = Number(value.replace(',', '.')) / 100
     if (scale > 0) viewport.zoomTo(scale)
     setText(scale > 0 ? value : '')
   }
   function onKeyDown(event: KeyboardEvent) {
+    if (event.key === 'Enter') return showReached()
     if (event.key !== 'ArrowUp' && event.key !== 'ArrowDown') return
     event.preventDefault()
-    zoomTo(viewport.getTargetScale() + (event.key === 'ArrowUp' ? ARROW_STEP : -ARROW_STEP))
+    viewport.zoomTo(viewport.getTargetScale() + (event.key === 'ArrowUp' ? ARROW_STEP : -ARROW_STEP))
+    showReached()
   }
   return (
     <label className="flex items-center justify-between gap-6 py-1 pr-1 pl-2">
