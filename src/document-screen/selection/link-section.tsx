@@ -133,8 +133,13 @@ function PageField({ value, currentPage, onCommit }: PageFieldProps) {
   )
 }
 
-/** Where the selected link leads. Each sound change is written at once. */
-function LinkDestination({ link, pageKey, documentKey }: LinkProps) {
+interface LinkDestinationProps extends LinkProps {
+  /** Where links have led while this was open, by link and kind */
+  readonly former: Map<string, string>
+}
+
+/** Where the selected link leads. Each sound change is written at once; whoever has looked at another kind can come back. */
+function LinkDestination({ link, pageKey, documentKey, former }: LinkDestinationProps) {
   const { change } = usePropertySource()
   const viewport = useViewport()
   const currentPage = useCurrentPageIndex(viewport) + 1
@@ -150,7 +155,10 @@ function LinkDestination({ link, pageKey, documentKey }: LinkProps) {
   const [wrongAddress, setWrongAddress] = useState<string | null>(null)
 
   const write = (next: string | undefined) => {
-    if (next && next !== uri) change('link', { uri: next }, true)
+    if (next && next !== uri) {
+      former.set(`${link.id} ${written}`, uri)
+      change('link', { uri: next }, true)
+    }
     setChosen(null)
   }
   function writeAddress(text: string) {
@@ -165,8 +173,10 @@ function LinkDestination({ link, pageKey, documentKey }: LinkProps) {
   function choose(next: LinkType) {
     setChosen(next)
     setWrongAddress(null)
+    const before = former.get(`${link.id} ${next}`)
+    if (before && next !== written) write(before)
     // The page that the field shows from now on
-    if (next === 'page') writePage(pageNumber)
+    else if (next === 'page') writePage(pageNumber)
   }
   function drawArea() {
     chooseArea({ link, pageKey, documentKey })
@@ -197,6 +207,7 @@ function LinkDestination({ link, pageKey, documentKey }: LinkProps) {
 
 export function LinkProperties() {
   const { hyperlink, pageKey, documentKey } = useSelectionData().data
+  const [former] = useState(() => new Map<string, string>())
   return (
     <>
       {hyperlink && pageKey && (
@@ -205,6 +216,7 @@ export function LinkProperties() {
           link={hyperlink}
           pageKey={pageKey}
           documentKey={documentKey}
+          former={former}
         />
       )}
       <HyperlinkPanel />
