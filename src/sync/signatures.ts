@@ -1,6 +1,8 @@
 import { getIsCurrentUserAnonymous } from '@/account/profile'
 import { parseAnnotation } from '@/annotations/parse-record'
 import type { AnnotationRecord } from '@/annotations/records'
+import type { ToolDefinition } from '@/annotations/tool-catalogue'
+import { memoizeLast } from '@/core/async/calls'
 import { reportError } from '@/core/diagnostics/crash-reporting'
 import { HttpError, hasStatus, isPassingFailure } from '@/core/errors'
 import { getState } from '@/core/store/access'
@@ -94,10 +96,22 @@ slice.handleExternalAction(
 )
 
 export const getSignatures = (state: RootState) => slice.getState(state).collection
-export const getSignature =
+const getSignature =
   (id: string) =>
   (state: RootState): Signature | null =>
     ownValue(getSignatures(state), id) ?? null
+
+const newestFirst = memoizeLast((signatures: ReturnType<typeof getSignatures>): readonly Signature[] =>
+  Object.values(signatures).toSorted((a, b) => b.createdAt - a.createdAt),
+)
+export const selectSignatures = (state: RootState): readonly Signature[] => newestFirst(getSignatures(state))
+
+/** The one that a tool places: the newest where its own was removed */
+export const getChosenSignature =
+  ({ signatureId }: Pick<ToolDefinition, 'signatureId'>) =>
+  (state: RootState): Signature | null =>
+    signatureId ? (getSignature(signatureId)(state) ?? selectSignatures(state)[0] ?? null) : null
+
 const getSignaturesFetch = (state: RootState): Fetch => slice.getState(state).fetch
 
 // ---- the server's form ----

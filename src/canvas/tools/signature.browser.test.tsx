@@ -7,7 +7,7 @@ import { makeRect, rectHeight, rectWidth, transformRect } from '@/core/geometry/
 import { dispatch, getState } from '@/core/store/access'
 import { setWholeState } from '@/core/store/store'
 import { getPageAnnotationMap } from '@/documents/annotations/collection'
-import { saveSignatureAction } from '@/sync/signatures'
+import { deleteSignatureAction, saveSignatureAction } from '@/sync/signatures'
 import { find, mount } from '@/ui/kit/mount'
 import { realInput } from '@/ui/kit/real-input'
 import { annotationsBoundingBox } from '../renderers/annotation-bounds'
@@ -66,6 +66,19 @@ test.for([0, 1])(
     ])
   },
 )
+
+test('where the chosen signature was removed, the newest is placed', async () => {
+  const annotation = normalizeAnnotation({ type: 'ink', geometry: rectToPath(makeRect(0, 0, 30, 10)) })
+  const [, { id }] = [
+    await saveSignatureAction({ title: 'other', annotation }),
+    await saveSignatureAction({ title: 'chosen', annotation }),
+  ]
+  dispatch(setCurrentTool('signature', { signatureId: id }))
+  await deleteSignatureAction(id)
+  open()
+  await realInput.click([300, 200])
+  await vi.waitFor(() => expect(placed()).toHaveLength(1))
+})
 
 test('without a signature, a click and a drag ask for one', async () => {
   dispatch(setCurrentTool('signature'))

@@ -7,7 +7,7 @@ import type { PagePoint } from '@/core/geometry/points'
 import { rectCenter, rectHeight, rectWidth } from '@/core/geometry/rectangles'
 import { useStoreSelector } from '@/core/store/access'
 import { isVisibleColor } from '@/core/values/colors'
-import { getSignature, type Signature } from '@/sync/signatures'
+import { getChosenSignature, type Signature } from '@/sync/signatures'
 import { placeUpright } from '../interaction/placing'
 import { annotationsBoundingBox } from '../renderers/annotation-bounds'
 import { useDragAndDrop, useQuickClick } from '../viewport/pointer-surface/playground'
@@ -42,7 +42,7 @@ export function SignatureTool(page: PageToolProps) {
   const creation = useCreation(used)
   const { tool, surface, viewport } = used
   const { dimensions } = page
-  const signature = useStoreSelector(getSignature(tool.signatureId ?? ''))
+  const signature = useStoreSelector(getChosenSignature(tool))
 
   const place = (at: PagePoint, sizeOf: (width: number, height: number) => number): AnnotationRecord | null => {
     if (!signature || !page.canMarkup) return null

@@ -3,7 +3,7 @@ import { PALETTES, quickColors } from '@/annotations/palettes'
 import type { ToolDefinition } from '@/annotations/tool-catalogue'
 import { canvasToolUpdate } from '@/canvas/toolbox/current-tool'
 import { dispatch, useStoreSelector } from '@/core/store/access'
-import { deleteSignatureAction, type Signature } from '@/sync/signatures'
+import { deleteSignatureAction, getChosenSignature, type Signature } from '@/sync/signatures'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'
@@ -103,11 +103,12 @@ const EmptyState = ({ onClick }: { readonly onClick: () => void }) => (
 export function SignatureBank({ tool }: { readonly tool: ToolDefinition }) {
   const signatures = useSignatures()
   const isGuest = useStoreSelector(getIsCurrentUserAnonymous)
-  const { color = 'none', signatureId } = tool
+  const chosen = useStoreSelector(getChosenSignature(tool))
+  const { color = 'none' } = tool
   const add = () => openNewSignature(tool)
   return (
     <PropertyPanelBase>
-      {!signatures.some(({ id }) => id === signatureId) && <EmptyState onClick={add} />}
+      {!chosen && <EmptyState onClick={add} />}
       {signatures.length > 0 && (
         <Field
           label="Free hand signatures"
@@ -126,7 +127,7 @@ export function SignatureBank({ tool }: { readonly tool: ToolDefinition }) {
               <SignatureTile
                 key={signature.id}
                 signature={signature}
-                isActive={signature.id === signatureId}
+                isActive={signature === chosen}
                 color={color}
                 onClick={() => placeSignature(tool, signature.id)}
               />

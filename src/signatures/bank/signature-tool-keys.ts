@@ -4,9 +4,9 @@ import { useWindowEvent } from '@/core/hooks/effects'
 import { defineShortcut, type KeyName } from '@/core/keyboard/keys'
 import { getState } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
+import { selectSignatures } from '@/sync/signatures'
 import type { KeyCommand } from '@/ui/commands/command'
 import { useCommandKeys } from '@/ui/commands/command-keys'
-import { selectSignatures } from './signatures-list'
 
 const toolInHand = (state: RootState) => {
   const tool = selectCurrentToolRecord(state)

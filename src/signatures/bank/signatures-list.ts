@@ -1,14 +1,7 @@
 import { useEffect } from 'react'
-import { memoizeLast } from '@/core/async/calls'
 import { useStoreSelector } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
-import { fetchSignaturesIfStaleAction, getSignatures, type Signature } from '@/sync/signatures'
-
-const newestFirst = memoizeLast((signatures: ReturnType<typeof getSignatures>): readonly Signature[] =>
-  Object.values(signatures).toSorted((a, b) => b.createdAt - a.createdAt),
-)
-
-export const selectSignatures = (state: RootState): readonly Signature[] => newestFirst(getSignatures(state))
+import { fetchSignaturesIfStaleAction, type Signature, selectSignatures } from '@/sync/signatures'
 
 /** 1 for the newest, and for one that is gone */
 export const getSignatureNumber =
