@@ -5,7 +5,7 @@ import { setCurrentUser } from '@/core/user/current-user'
 import { createVirtualDocumentAction, getVirtualDocument } from '@/documents/operations/document-edits'
 import { addDocument, getDocumentEntries } from '@/documents/store/documents-slice'
 import { setDocumentPages } from '@/documents/store/pages-slice'
-import { putDocumentsAside } from '@/documents/store/waiting-documents'
+import { leaveDocumentsToDevice, putDocumentsAside } from '@/documents/store/waiting-documents'
 import { connectCloud } from './cloud-connection'
 
 const signIn = (id: string) => {
@@ -34,6 +34,14 @@ test('what was made without an account stays for everybody, and what somebody ma
   signOut('ben')
   signIn('ada')
   expect(listed()).toEqual(['found again', 'of ada', 'of the device', 'on its way to her cloud'])
+})
+
+test('documents of an account that is deleted stay on the device', () => {
+  signIn('ian')
+  addDocument({ id: 'of ian', ownerId: 'ian' })
+  leaveDocumentsToDevice('ian')
+  signOut('ian')
+  expect(listed()).toContain('of ian')
 })
 
 test('pages that somebody was putting together come back after somebody else has looked at the builder', () => {

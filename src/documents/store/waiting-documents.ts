@@ -1,10 +1,12 @@
+import { getUserFullName } from '@/account/profile'
 import type { RootState } from '@/core/store/root-state'
 import { defineStore } from '@/core/store/slices'
 import { store } from '@/core/store/store'
 import { soundRecords } from '@/core/store/stored-values'
+import { GUEST_USER } from '@/core/user/current-user'
 import { mapValues } from '@/core/values/records'
-import { type DocumentRecord, isUploadWanted } from './document-records'
-import { type DocumentsState, documentsSlice } from './documents-slice'
+import { type DocumentRecord, isOfThisDevice, isUploadWanted } from './document-records'
+import { changeDocuments, type DocumentsState, documentsSlice } from './documents-slice'
 import { getDocumentPageIds } from './pages-slice'
 import { parseDocument } from './stored-documents'
 import { withoutTabsOf } from './tabs'
@@ -52,6 +54,15 @@ export function putDocumentsAside(state: RootState, ownerId: string): RootState 
     ...mapValues(theirs, (document) => ({ ...document, ownerId })),
   }
   return withoutTabsOf(theirs, { ...state, documents: { ...documents, entries }, waitingDocuments: waiting })
+}
+
+/** Nobody will come back for what is only on this device of an account that is deleted: so it is the device's. */
+export function leaveDocumentsToDevice(ownerId: string): void {
+  const theirs = Object.values(documentsSlice.getState().entries).filter(
+    (document) => isOfThisDevice(document) && (document.ownerId === ownerId || isUploadWanted(document)),
+  )
+  const left = { ownerId: GUEST_USER.id, owner: getUserFullName(GUEST_USER), isUploading: undefined }
+  changeDocuments(Object.fromEntries(theirs.map(({ id }) => [id, left])))
 }
 
 /**

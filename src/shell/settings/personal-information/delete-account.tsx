@@ -1,5 +1,8 @@
 import { useState } from 'react'
 import { authLogout } from '@/account/session'
+import { getState } from '@/core/store/access'
+import { getCurrentUserId } from '@/core/user/current-user'
+import { leaveDocumentsToDevice } from '@/documents/store/waiting-documents'
 import { deleteAccount } from '@/services/account'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
@@ -13,7 +16,15 @@ import { messageRefusal } from '@/ui/toasts/toasts-slice'
 /** Deletes only for whoever types the address of the account. */
 export function DeleteAccountButton({ email }: { readonly email: string }) {
   const [typed, setTyped] = useState('')
-  const remove = () => deleteAccount().then(authLogout, (failure) => messageRefusal('deleting account', failure))
+  async function remove(): Promise<void> {
+    try {
+      await deleteAccount()
+    } catch (failure) {
+      return messageRefusal('deleting account', failure)
+    }
+    leaveDocumentsToDevice(getCurrentUserId(getState()))
+    authLogout()
+  }
   return (
     <Dialog.Root onOpenChange={() => setTyped('')}>
       <div className="flex items-center gap-1.5">
