@@ -1,9 +1,13 @@
 import { expect, test } from 'vitest'
+import type { DocumentRecord } from '@/documents/store/document-records'
 import { sortDocuments } from './document-order'
 
 test('what was made last stands first, though nobody has opened it; its parts stand in their order', () => {
-  const parts = [10, 2, 1].map((part) => ({ id: `${part % 4}`, title: `Plan-split-${part}`, createdAt: 5 }))
-  const documents = [{ id: 'opened', title: 'A', createdAt: 1, openedAt: 4 }, ...parts, { id: 'old', createdAt: 2 }]
-  const sorted = sortDocuments(documents, 'lastOpenedDesc').map(({ id, title }) => title ?? id)
-  expect(sorted).toEqual(['Plan-split-1', 'Plan-split-2', 'Plan-split-10', 'A', 'old'])
+  const parts = [10, 2, 1].map(
+    (part): DocumentRecord => ({ id: `${part % 4}`, title: `Plan-split-${part}`, role: 'owner', createdAt: 5 }),
+  )
+  const shared: DocumentRecord = { id: 'shared', title: 'Of somebody else', role: 'reader', createdAt: 6 }
+  const documents = [shared, { id: 'opened', title: 'Opened', createdAt: 1, openedAt: 4 }, ...parts]
+  const titles = sortDocuments(documents, 'lastOpenedDesc').map(({ title }) => title)
+  expect(titles).toEqual(['Plan-split-1', 'Plan-split-2', 'Plan-split-10', 'Opened', 'Of somebody else'])
 })

@@ -36,8 +36,8 @@ const ORDERS: Readonly<Record<SortedField, Compare>> = {
   name: byText(titleOf),
   location: (a, b) => Number(Boolean(a.isCloud)) - Number(Boolean(b.isCloud)) || bySource(a, b),
   author: byText(({ owner }) => owner),
-  // What was made or came a moment ago, and wasn't looked at yet, isn't older than all others.
-  lastOpened: byNumber(({ openedAt, createdAt }) => openedAt ?? createdAt),
+  // What the user has just made isn't older than all others. What others share doesn't hide what was opened last.
+  lastOpened: byNumber(({ openedAt, createdAt, role }) => openedAt ?? (role === 'owner' ? createdAt : undefined)),
   deleted: byNumber(({ deletedAt }) => deletedAt),
   created: byNumber(({ createdAt }) => createdAt),
   updated: byNumber(({ updatedAt }) => updatedAt),
