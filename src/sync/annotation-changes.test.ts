@@ -104,6 +104,47 @@ describe('undo and redo', () => {
       },
     ]))
 
+  it.each<[string, AnnotationRecord[], (string | undefined)[]]>([
+    ['new', [], ['a', 'ab']],
+    ['new, and deleted in the end', [], ['a', undefined]],
+    ['there before', [make({ id: 'm', subject: 'old' })], ['older', 'older still']],
+    ['there before, and deleted in the end', [make({ id: 'm', subject: 'old' })], ['older', undefined]],
+    ['as it was in the end', [make({ id: 'm', subject: 'old' })], ['older', 'old']],
+  ])('take a step that went on back at once: of what is %s', async (_, there, subjects) => {
+    setWholeState(setPageAnnotations(getState(), page1, Object.fromEntries(there.map((markup) => [markup.id, markup]))))
+    const before = seen()
+    for (const subject of subjects) {
+      const [known] = onPage()
+      const after = subject === undefined ? undefined : { ...(known ?? make({ id: 'm' })), subject }
+      await canvasPageAnnotationsReplace(page1, [{ ...(known && { before: known }), ...(after && { after }) }], {
+        step: 'writing',
+      })
+    }
+    const written = seen()
+    expect(canUndo(documentKey)(getState())).toBe(String(written) !== String(before))
+    await undo()
+    expect([seen(), canUndo(documentKey)(getState())]).toEqual([before, false])
+    await redo()
+    expect(seen()).toEqual(written)
+  })
+
+  it('leave what others have done in the middle of a step', async () => {
+    const text = make({ id: 'm', type: 'text', content: 'Old words', stroke: 'red' })
+    setWholeState(setPageAnnotations(getState(), page1, { m: text }))
+    const write = (content: string) =>
+      canvasPageAnnotationsReplace(page1, [{ before: only(), after: { ...only(), content } }], { step: 'writing' })
+    await write('Old words of mine')
+    setWholeState(
+      setPageAnnotations(getState(), page1, { m: { ...only(), content: 'Old words of mine today', stroke: 'blue' } }),
+    )
+    await write('Old words of mine, too, today')
+    await undo()
+    expect([only(), canUndo(documentKey)(getState())]).toMatchObject([
+      { content: 'Old words today', stroke: 'blue' },
+      false,
+    ])
+  })
+
   it('cover groups and several pages in one step', () =>
     expectReversible([
       () => canvasPageAnnotationsCreate(page1, [make({ subject: 'a', groupId: 'g' }), make({ groupId: 'g' })]),

@@ -15,6 +15,7 @@ import {
   withHistory,
 } from '@/documents/annotations/history'
 import { canvasAnnotationsPagesCommands } from './apply-commands'
+import { joinSteps } from './joined-steps'
 import { remapHistoryIds, splitChanges } from './split-changes'
 import { validateChanges } from './validate-changes'
 
@@ -86,6 +87,7 @@ export function duplicateChange(
 
 const operations = withHistory({
   name: 'canvasAnyAnnotationsChange',
+  join: joinSteps,
   async handler({ changes, withSelect }) {
     const split = splitChanges(changes ?? [])
     const result = canvasAnnotationsPagesCommands(split.commands, {
@@ -108,7 +110,7 @@ export async function commitAnnotationChanges(
   documentKey: DocumentKey,
   changes: readonly AnnotationChange[],
   options?: Pick<PagesCommandsOptions, 'withSelect'>,
-  { skipHistory = false }: HistoryOptions = {},
+  history?: HistoryOptions,
 ): Promise<PagesResult> {
   try {
     validateChanges(changes)
@@ -118,5 +120,5 @@ export async function commitAnnotationChanges(
     throw failure
   }
   const key = historyKeyOf(documentKey, changes)
-  return canvasAnyAnnotationsChange(key, { documentKey: key, changes, ...options }, { skipHistory })
+  return canvasAnyAnnotationsChange(key, { documentKey: key, changes, ...options }, history)
 }

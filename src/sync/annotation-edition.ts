@@ -23,6 +23,7 @@ import {
   getChangesetOrNull,
   setChangeset,
 } from '@/documents/annotations/collection'
+import type { HistoryOptions } from '@/documents/annotations/history'
 import { setPageSelection } from '@/documents/annotations/selection'
 import { getPageById } from '@/documents/store/pages-slice'
 import { canEditAnnotation } from '@/documents/store/role-permissions'
@@ -149,7 +150,7 @@ declare module '@/core/store/root-state' {
       documentKey: DocumentKey,
       annotationsByPageId: PageAnnotations,
       changeset?: Changeset | null,
-      options?: { readonly noSelect?: boolean },
+      options?: { readonly noSelect?: boolean } & HistoryOptions,
     ) => Promise<PagesResult | undefined>
     canvasAnnotationsEditionStart: (documentKey: DocumentKey) => void
     canvasAnnotationsEditionStartWithAnnotations: (pageKey: PageKey, ids: readonly string[]) => void
@@ -186,14 +187,14 @@ async function applyEditionToBook(
   documentKey: DocumentKey,
   annotationsByPageId: PageAnnotations,
   changeset: Changeset | null = null,
-  { noSelect = false } = {},
+  { noSelect = false, ...history }: { readonly noSelect?: boolean } & HistoryOptions = {},
 ): Promise<PagesResult | undefined> {
   const current = getChangeset(getState(), documentKey)
   const edition = changeset ? mergeChangesets(current, changeset) : current
   if (edition === EMPTY_CHANGESET) return undefined
   const edits = collectEdits(documentKey, annotationsByPageId, edition)
   const replace = noSelect ? canvasBookAnnotationsReplaceNoSelect : canvasBookAnnotationsReplace
-  const result = Object.keys(edits).length > 0 ? await replace(documentKey, edits) : undefined
+  const result = Object.keys(edits).length > 0 ? await replace(documentKey, edits, history) : undefined
   dispatch('canvasAnnotationsEditionApply', documentKey)
   return result
 }

@@ -152,12 +152,12 @@ function copyCommand({ annotation: before }: FilePlace, after: AnnotationRecord)
 /** These change on the way to the server and back. */
 const NOT_SEEN = new Set(['lastEdited', 'created', 'resourceReferences', 'page', 'pageId', 'version'])
 
+export const isSeenChanged = (before: AnnotationRecord, now: AnnotationRecord): boolean =>
+  changedFields(before, now).some((field) => !NOT_SEEN.has(field) && (before[field] || now[field]))
+
 /** Whether others have changed it since, too: then it doesn't go when this user takes back what they did. */
-function isChangedByOthers(place: AnnotationPlace): boolean {
-  const { annotation } = place
-  const now = currentOf(place) ?? annotation
-  return changedFields(annotation, now).some((field) => !NOT_SEEN.has(field) && (annotation[field] || now[field]))
-}
+const isChangedByOthers = (place: AnnotationPlace): boolean =>
+  isSeenChanged(place.annotation, currentOf(place) ?? place.annotation)
 
 /**
  * Turns changes into the commands that carry them out, page by page, and into the changes that undo them. A change means

@@ -1,6 +1,7 @@
 import type { AnnotationRecord } from '@/annotations/records'
 import { intentRegistry } from '@/core/store/intents'
 import type { PageKey } from '@/core/values/document-keys'
+import type { HistoryOptions } from './history'
 
 // Changes of markups are carried out by the sync, which stands above this folder: here is what it is asked to do.
 
@@ -81,11 +82,13 @@ declare module '@/core/store/root-state' {
     canvasPageAnnotationsReplace: (
       pageKey: PageKey,
       changes: readonly RecordChange[],
+      history?: HistoryOptions,
     ) => Promise<PageResult | undefined>
     /** The same without a change of the selection. */
     canvasPageAnnotationsReplaceNoSelect: (
       pageKey: PageKey,
       changes: readonly RecordChange[],
+      history?: HistoryOptions,
     ) => Promise<PageResult | undefined>
     /** Fetches the markups of a page where the server has others. */
     canvasPageAnnotationsHashFetch: (pageKey: PageKey, document?: unknown) => Promise<unknown>

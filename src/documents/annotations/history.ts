@@ -56,6 +56,8 @@ export type HistoryUpdate = (entries: HistoryStack) => HistoryStack
 
 export interface HistoryOptions {
   skipHistory?: boolean
+  /** Names a step that goes on: all that is done under this name is taken back at once. */
+  step?: string | undefined
 }
 
 export type HistoryOperation<R = unknown> = (
@@ -70,6 +72,9 @@ type HistoryHandler<R> = (payload: HistoryPayload) => Promise<{
   result: R
   update?: HistoryUpdate | undefined
 }>
+
+/** Gives what takes back both a step and what it went on with. */
+type StepJoiner = (step: readonly AnnotationChange[], later: readonly AnnotationChange[]) => readonly AnnotationChange[]
 
 type StackName = 'undo' | 'redo'
 type Stacks = Readonly<Record<string, HistoryStack | null>>
@@ -115,19 +120,29 @@ type OperationTriple<N extends string, R> = readonly [name: N, operation: Histor
 export function withHistory<N extends string, R>({
   name,
   handler,
+  join,
 }: {
   name: N
   handler: HistoryHandler<R>
+  join?: StepJoiner
 }): readonly [OperationTriple<N, R>, OperationTriple<`${N}Undo`, R>, OperationTriple<`${N}Redo`, R>] {
   const operation =
     (kind: '' | 'Undo' | 'Redo'): HistoryOperation<R> =>
-    async (documentKey, payload, { skipHistory = false } = {}) => {
+    async (documentKey, payload, { skipHistory = false, step } = {}) => {
       if (!payload.changes?.length) return {}
       const { changes, result, update } = await handler(payload)
       if (!skipHistory && changes.length > 0) {
         const opposite = kind === 'Undo' ? 'Redo' : 'Undo'
-        const entry = { ...payload, changes, createdAt: Date.now(), action: `${name}${opposite}`, entryId: newId() }
-        if (opposite === 'Undo') canvasHistoryBookUndoAdd(documentKey, entry)
+        const entry = {
+          ...payload,
+          changes,
+          createdAt: Date.now(),
+          action: `${name}${opposite}`,
+          entryId: step ?? newId(),
+        }
+        if (join && step && hasStep(documentKey, step)) {
+          canvasHistoryBookUndoUpdate(documentKey, (entries) => goOnWith(entries, entry, join))
+        } else if (opposite === 'Undo') canvasHistoryBookUndoAdd(documentKey, entry)
         else canvasHistoryBookRedoAdd(documentKey, entry)
       }
       if (update) {
@@ -144,6 +159,17 @@ export function withHistory<N extends string, R>({
     [`${name}Redo`, operation('Redo')],
   ]
 }
+
+const hasStep = (documentKey: DocumentKey, step: string): boolean =>
+  getStack(getState(), 'undo', documentKey).some(({ entryId }) => entryId === step)
+
+/** Nothing is left of a step whose end is as its beginning was. */
+const goOnWith = (entries: HistoryStack, later: HistoryEntry, join: StepJoiner): HistoryStack =>
+  entries.flatMap((entry) => {
+    if (entry.entryId !== later.entryId) return entry
+    const changes = join(entry.changes, later.changes)
+    return changes.length > 0 ? { ...later, changes } : []
+  })
 
 /**
  * The documents whose steps a key reaches: its own or, for a combined view, those of its pages. What a reader can't do,

@@ -9,7 +9,12 @@ import { getState } from '@/core/store/access'
 import { intentRegistry } from '@/core/store/intents'
 import type { PageKey } from '@/core/values/document-keys'
 import { toArray } from '@/core/values/lists'
-import { FOLLOW_SELECTION, type PageResult, type PagesCommandsOptions } from '@/documents/annotations/change-intents'
+import {
+  FOLLOW_SELECTION,
+  type PageResult,
+  type PagesCommandsOptions,
+  type RecordChange,
+} from '@/documents/annotations/change-intents'
 import { getPageAnnotationMap } from '@/documents/annotations/collection'
 import type { AnnotationChange, HistoryOptions } from '@/documents/annotations/history'
 import {
@@ -37,7 +42,7 @@ declare module '@/core/store/root-state' {
     canvasPageAnnotationsPaste: (pageKey: PageKey, annotations: OneOrMore, userId: string) => Result
     /** Adds copies beside their originals, and selects them. */
     canvasPageAnnotationsDuplicate: (pageKey: PageKey, annotations: OneOrMore, userId: string) => Result
-    canvasPageAnnotationsDelete: (pageKey: PageKey, annotations: OneOrMore) => Result
+    canvasPageAnnotationsDelete: (pageKey: PageKey, annotations: OneOrMore, history?: HistoryOptions) => Result
     canvasPageAnnotationsDeleteAll: (pageKey: PageKey) => Result
     canvasPageAnnotationsPublish: (pageKey: PageKey, annotations: OneOrMore) => Result
   }
@@ -98,23 +103,21 @@ export const canvasPageAnnotationsDuplicate = pair('canvasPageAnnotationsDuplica
   return commit(pageKey, changes, true)
 })
 
-export const canvasPageAnnotationsReplace = pair('canvasPageAnnotationsReplace', (pageKey, changes) =>
-  commit(
-    pageKey,
-    changes.map((change) => replaceChange(pageKey, change)),
-    FOLLOW_SELECTION,
-  ),
-)
+const replaceOnPage =
+  (withSelect?: PagesCommandsOptions['withSelect']) =>
+  (pageKey: PageKey, changes: readonly RecordChange[], history?: HistoryOptions): Result =>
+    commit(
+      pageKey,
+      changes.map((change) => replaceChange(pageKey, change)),
+      withSelect,
+      history,
+    )
 
-export const canvasPageAnnotationsReplaceNoSelect = pair('canvasPageAnnotationsReplaceNoSelect', (pageKey, changes) =>
-  commit(
-    pageKey,
-    changes.map((change) => replaceChange(pageKey, change)),
-  ),
-)
+export const canvasPageAnnotationsReplace = pair('canvasPageAnnotationsReplace', replaceOnPage(FOLLOW_SELECTION))
+export const canvasPageAnnotationsReplaceNoSelect = pair('canvasPageAnnotationsReplaceNoSelect', replaceOnPage())
 
-export const canvasPageAnnotationsDelete = pair('canvasPageAnnotationsDelete', (pageKey, annotations) =>
-  commit(pageKey, changesOf(pageKey, annotations, deleteChange), true),
+export const canvasPageAnnotationsDelete = pair('canvasPageAnnotationsDelete', (pageKey, annotations, history) =>
+  commit(pageKey, changesOf(pageKey, annotations, deleteChange), true, history),
 )
 
 export const canvasPageAnnotationsDeleteAll = pair('canvasPageAnnotationsDeleteAll', (pageKey) =>
