@@ -1,4 +1,5 @@
 import { NetworkRequestError } from '@/core/errors'
+import { isPageClosed } from '@/core/messaging/leaving'
 import { SERVER_WORD } from '@/core/platform/server-word'
 
 /** Whoever finds a request too large does so each time: waiting for another answer would hold up all else. */
@@ -51,11 +52,13 @@ export async function patientFetch(url: string, { signal, ...init }: RequestInit
   if (signal?.aborted) cancel()
   signal?.addEventListener('abort', cancel)
   patience.hear(LONGEST_SILENCE_MS + sizeOf(init.body) / SLOWEST_BYTES_A_MS)
-  const response = await fetch(url, { ...init, signal: request.signal }).catch((failure: unknown) => {
-    end()
-    // Each browser has its own words for a lost connection, in the user's language. All call it a TypeError.
-    throw failure instanceof TypeError ? new NetworkRequestError('FAILED_TO_FETCH').withCause(failure) : failure
-  })
+  const response = await fetch(url, { ...init, signal: request.signal, keepalive: isPageClosed() }).catch(
+    (failure: unknown) => {
+      end()
+      // Each browser has its own words for a lost connection, in the user's language. All call it a TypeError.
+      throw failure instanceof TypeError ? new NetworkRequestError('FAILED_TO_FETCH').withCause(failure) : failure
+    },
+  )
   // Chromium gives an answer without content a body, which no copy of it may have.
   if (!response.body || response.status === 204) {
     end()

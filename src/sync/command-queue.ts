@@ -1,7 +1,7 @@
 import type { AnnotationRecord } from '@/annotations/records'
 import { delayResolve } from '@/core/async/calls'
 import { reportError } from '@/core/diagnostics/crash-reporting'
-import { onLeaving } from '@/core/messaging/leaving'
+import { onSavingAtLeaving } from '@/core/messaging/leaving'
 import { Listeners } from '@/core/messaging/listeners'
 import { createTabChannel } from '@/core/messaging/tab-channel'
 import { visitToken } from '@/core/messaging/visit'
@@ -137,7 +137,7 @@ function handGathered(): void {
 function gather(commands: readonly QueuedCommand[]): void {
   if (gathered.length === 0) {
     setTimeout(handGathered, Math.max(GATHER_AT_LEAST_MS, lastHanded + GATHER_MS - Date.now()))
-    stopListening = onLeaving(handGathered)
+    stopListening = onSavingAtLeaving(handGathered)
   }
   gathered = [...gathered, ...commands]
 }

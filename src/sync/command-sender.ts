@@ -1,6 +1,7 @@
 import { delayResolve } from '@/core/async/calls'
 import { pause } from '@/core/async/pause'
 import { reportError } from '@/core/diagnostics/crash-reporting'
+import { onSavingAtLeaving } from '@/core/messaging/leaving'
 import { runInOneTab } from '@/core/messaging/one-tab'
 import { isOfThisDevice } from '@/documents/store/document-records'
 import { findDocument } from '@/documents/store/documents-slice'
@@ -63,6 +64,16 @@ async function send(userId: string, signal: AbortSignal): Promise<void> {
     }
   }
 
+  /** The page is closed, and its user may never come back: what waits goes at once. Should it go again, that does no harm. */
+  function sendAtLast(): void {
+    let left = foldCommands(waiting.values(), tried).filter(isSent).filter(canGo)
+    while (left.length > 0) {
+      const next = new Set(takePost(left))
+      post([...next]).catch(() => undefined)
+      left = left.filter((command) => !next.has(command))
+    }
+  }
+
   /** Another tab may be about to hand on something older, or may have crashed before it could. */
   async function putInOrder(): Promise<void> {
     const stored = await readWaitingCommands(userId).catch((failure) => {
@@ -85,6 +96,8 @@ async function send(userId: string, signal: AbortSignal): Promise<void> {
     for (const queued of commands) if (queued.userId === userId) waiting.set(queued.id, queued)
     wake()
   })
+  // Whatever is handed on in this moment goes along.
+  const stopSaving = onSavingAtLeaving((isClosing) => isClosing && queueMicrotask(sendAtLast))
   signal.addEventListener('abort', () => wake())
   for (let failures = 0; !signal.aborted; ) {
     await putInOrder()
@@ -103,6 +116,7 @@ async function send(userId: string, signal: AbortSignal): Promise<void> {
     await Promise.race([woken, delayResolve(undefined, LOOK_AGAIN_MS)])
   }
   detach()
+  stopSaving()
   stopOpening()
   stopHearing()
 }

@@ -57,11 +57,12 @@ export function createKeyValueStore<V = unknown>(
    * For a page that may be gone after this call: the records are on their way when it returns, and nothing is waited for
    * before the browser may keep them. Only a database that was used before can do that.
    */
-  async function writeAtOnce(records: readonly unknown[]): Promise<void> {
+  async function writeAtOnce(records: readonly unknown[], goneKeys: readonly Key[] = []): Promise<void> {
     const database = connection.getCurrent()
     if (!database) throw new UnexpectedError(`${storeName} is not open`)
     const current = database.transaction(storeName, 'readwrite')
     for (const record of records) current.store.put(record).catch(() => {})
+    for (const key of goneKeys) current.store.delete(key).catch(() => {})
     current.commit()
     await current.done
   }

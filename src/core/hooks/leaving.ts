@@ -1,0 +1,14 @@
+import { useEffect } from 'react'
+import { onLeaving } from '../messaging/leaving'
+import { useWindowEvent } from './effects'
+import { useLatestRef } from './values'
+
+/**
+ * Calls when the user looks elsewhere, and when the page is closed: others shall see by then what can stand on its page by
+ * itself. Unless the page is closed, the user may go on with it.
+ */
+export function useLeaving(keep: (isClosing: boolean) => void): void {
+  const latest = useLatestRef(keep)
+  useEffect(() => onLeaving((isClosing) => latest.current(isClosing)), [latest])
+  useWindowEvent('blur', () => keep(false))
+}
