@@ -5,6 +5,7 @@ import { whenReleased } from './when-released'
 const point = (type: string, pointerId: number) => window.dispatchEvent(new PointerEvent(type, { pointerId }))
 
 test('what comes while a pointer is down, or something half done, waits, and only the last of it is shown', async () => {
+  const hasFocus = vi.spyOn(document, 'hasFocus').mockReturnValue(true)
   const show = vi.fn()
   const views = whenReleased(show)
   views.take('at once')
@@ -24,5 +25,13 @@ test('what comes while a pointer is down, or something half done, waits, and onl
   expect(show).toHaveBeenCalledTimes(2)
   letGo()
   await vi.waitFor(() => expect(show).toHaveBeenLastCalledWith('beside the area'))
+
+  // Whoever looks at another program goes on following.
+  const letGoOfText = takeInHand('a text', () => true)
+  views.take('beside the text')
+  hasFocus.mockReturnValue(false)
+  window.dispatchEvent(new FocusEvent('blur'))
+  await vi.waitFor(() => expect(show).toHaveBeenLastCalledWith('beside the text'))
+  letGoOfText()
   views.stop()
 })
