@@ -168,23 +168,41 @@ test('buttons above the shape keep it or give it up, also on a turned page', asy
   await vi.waitFor(() => expect(markups()).toMatchObject([{ type: 'polygon' }]))
 })
 
-test('a shape goes on where it was when the browser has ended the page', async () => {
+const keptWork = async () =>
+  (await unfinishedWork.transaction((stored) => stored.getAll())).map(({ val }) => JSON.parse(val))
+
+test('a single point is nothing to keep; a shape that is none yet goes on where it was when the browser has ended the page', async () => {
+  const show = open('polygon')
+  await click(A)
+  tellLeaving()
+  await wait(200)
+  expect(await keptWork()).toEqual([])
+  await click(B)
+  const [left] = await vi.waitFor(async () => {
+    const works = await keptWork()
+    expect(works).toMatchObject([{ shape: { points: [{}, {}] } }])
+    return works
+  })
+  await userEvent.keyboard('{Escape}{Escape}')
+  await vi.waitFor(async () => expect(await unfinishedWork.getAllKeys()).toEqual([]))
+  show(null)
+  await unfinishedWork.set('left behind', JSON.stringify(left))
+  open('polygon')
+  await vi.waitFor(() => expect(vertices()).toBe(2))
+  await click(C)
+  await userEvent.keyboard('{Enter}')
+  await vi.waitFor(() => expect(markups()).toMatchObject([{ type: 'polygon' }]))
+  await vi.waitFor(async () => expect(await unfinishedWork.getAllKeys()).toEqual([]))
+})
+
+test('a shape is a markup as soon as its page is closed, and grows on while the user only looks elsewhere', async () => {
   open('polygon')
   await click(A, B, C)
   tellLeaving()
   expect([vertices(), markups()]).toEqual([3, []])
-  const [left] = await vi.waitFor(async () => {
-    const records = await unfinishedWork.transaction((stored) => stored.getAll())
-    expect(JSON.parse(records[0]?.val ?? '{}').shape?.points).toHaveLength(3)
-    return records
-  })
-  await userEvent.keyboard('{Escape}{Escape}{Escape}')
-  await vi.waitFor(async () => expect(await unfinishedWork.getAllKeys()).toEqual([]))
-  await unfinishedWork.set('left behind', left?.val ?? '')
-  open('polygon')
-  await vi.waitFor(() => expect(vertices()).toBe(3))
-  await userEvent.keyboard('{Enter}')
-  await vi.waitFor(() => expect(markups()).toMatchObject([{ type: 'polygon' }]))
+  await vi.waitFor(async () => expect(await keptWork()).toMatchObject([{ changes: [{ after: { type: 'polygon' } }] }]))
+  dispatchEvent(new Event('pagehide'))
+  expect(markups()).toMatchObject([{ type: 'polygon' }])
   await vi.waitFor(async () => expect(await unfinishedWork.getAllKeys()).toEqual([]))
 })
 

@@ -2,11 +2,13 @@ import { useEffect, useState } from 'react'
 import { reportError } from '@/core/diagnostics/crash-reporting'
 import { addPoints, type PagePoint, subtractPoints } from '@/core/geometry/points'
 import { useDocumentEvent } from '@/core/hooks/effects'
+import { useLeaving } from '@/core/hooks/leaving'
 import { useLatestRef } from '@/core/hooks/values'
 import { defineKeyShortcut, hasModifiers } from '@/core/keyboard/keys'
 import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
 import { getState, useStoreSelector } from '@/core/store/access'
 import type { UnfinishedWork } from '@/documents/annotations/unfinished-work'
+import { needsScaleFirst } from '@/sync/annotation-intents/scale-banner'
 import { messageWarning } from '@/ui/toasts/toasts-slice'
 import { fromCanvasEscape, fromCanvasShortcut } from '../interaction/gestures/canvas-keys'
 import type { PointerPoint } from '../interaction/gripper-transforms'
@@ -208,9 +210,19 @@ class GrowingShape {
 
   // ---- whatever happens meanwhile ----
 
+  /** What is a markup by now comes back as one. A single point is nothing to keep. */
   readonly toWork = (): UnfinishedWork | null => {
-    const { pageId } = this.#used.current.page.pageId
-    return this.points.length > 0 ? { shape: { type: this.#type, pageId, points: this.points } } : null
+    const { points } = this
+    if (points.length < 2) return null
+    if (!refusalsOf(this.#type, points).complete) return { changes: [{ after: this.#toMarkup(points) }] }
+    return { shape: { type: this.#type, pageId: this.#used.current.page.pageId.pageId, points } }
+  }
+
+  /** The page is closed. Whoever has to be asked for a scale first finds the measurement when the document opens again. */
+  readonly close = (): void => {
+    const { points } = this
+    if (refusalsOf(this.#type, points).complete) return
+    if (!needsScaleFirst(this.#used.current.page.pageId, [this.#toMarkup(points)])) this.finish('complete')
   }
 
   /** Goes on with what was left behind. Returns what ends it. */
@@ -267,6 +279,7 @@ export function PolygonTool({ type, ...page }: PageToolProps & { readonly type: 
     { capture: true },
   )
   useEffect(() => shape.stay(), [shape])
+  useLeaving((isClosing) => isClosing && shape.close())
   // What could not become a markup when its tool was put away is still there when it is taken again.
   useUnfinishedWork(shape.toWork)
 
