@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef } from 'react'
+import { useLayoutEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { isTextType } from '@/annotations/kinds'
 import type { PageDimensions } from '@/annotations/page-dimensions'
@@ -10,7 +10,10 @@ import { getState } from '@/core/store/access'
 import { uiSet } from '@/core/store/ui-state'
 import { getCurrentUserId } from '@/core/user/current-user'
 import type { PageKey } from '@/core/values/document-keys'
+import { newId } from '@/core/values/ids'
 import { type Changeset, getAnnotation } from '@/documents/annotations/collection'
+import type { HistoryOptions } from '@/documents/annotations/history'
+import { getPageSelection } from '@/documents/annotations/selection'
 import { canEditAnnotation } from '@/documents/store/role-permissions'
 import { getDocumentRole } from '@/documents/worker/open-documents'
 import {
@@ -36,7 +39,12 @@ interface Writing {
 }
 
 /** Writes what was typed into the markup, whatever has become of it meanwhile. */
-async function keepWords(pageKey: PageKey, { before, words }: Writing, dimensions: PageDimensions): Promise<unknown> {
+async function keepWords(
+  pageKey: PageKey,
+  { before, words }: Writing,
+  dimensions: PageDimensions,
+  history: HistoryOptions,
+): Promise<unknown> {
   const state = getState()
   const stored = getAnnotation(state, pageKey, before.id)
   if (stored && !canEditAnnotation(stored, getCurrentUserId(state), getDocumentRole(pageKey)(state), true)) {
@@ -45,8 +53,8 @@ async function keepWords(pageKey: PageKey, { before, words }: Writing, dimension
   }
   if (stored) {
     const content = joinWritten(before.content ?? '', words, withoutReference(stored).content ?? '')
-    if (content.trim() === '') return canvasPageAnnotationsDelete(pageKey, [stored])
-    return canvasAnnotationsEditionApply(pageKey, { [pageKey.pageId]: [stored] }, { text: { content } })
+    if (content.trim() === '') return canvasPageAnnotationsDelete(pageKey, [stored], history)
+    return canvasAnnotationsEditionApply(pageKey, { [pageKey.pageId]: [stored] }, { text: { content } }, history)
   }
   canvasAnnotationsEditionCancel(pageKey)
   if (!words.trim()) return
@@ -79,20 +87,37 @@ interface StoredTextProps {
   readonly stored: AnnotationRecord
   readonly text: TextRecord
   readonly viewportIndex: number
+  /** The markup goes on as another one. */
+  readonly onNewId: (id: string) => void
 }
 
-function StoredText({ interaction, stored, text, viewportIndex }: StoredTextProps) {
+function StoredText({ interaction, stored, text, viewportIndex, onNewId }: StoredTextProps) {
   const { pageId: pageKey, dimensions } = interaction.state
   const before = useLatestRef(stored)
   const writing = useRef<Writing>(null)
   const isDone = useRef(false)
+  const [step] = useState(newId)
   const { id } = stored
 
+  /** Others see what is written so far, and the writing goes on. */
+  const keep = () => {
+    const { current } = writing
+    if (!current?.words.trim() || isDone.current || !isWriting(id)) return
+    writing.current = null
+    keepWords(pageKey, current, dimensions, { step }).catch(reportError)
+    canvasAnnotationsEditionCancel(pageKey)
+    // What came with the file is a markup of the user now. The field that is written in stays the same.
+    const [own] = getPageSelection(getState(), pageKey) ?? []
+    if (own && !getAnnotation(getState(), pageKey, id)) {
+      onNewId(own)
+      uiSet('canvasEditTextAnnotation', own)
+    }
+  }
   const finish = () => {
     if (isDone.current || !isWriting(id)) return
     isDone.current = true
     const kept = writing.current
-      ? keepWords(pageKey, writing.current, dimensions)
+      ? keepWords(pageKey, writing.current, dimensions, { step })
       : canvasAnnotationsEditionApply(pageKey, { [pageKey.pageId]: [stored] })
     kept.catch(reportError)
     // Whoever hears of the same press may still ask what was written.
@@ -116,6 +141,7 @@ function StoredText({ interaction, stored, text, viewportIndex }: StoredTextProp
         writing.current = { before: withoutReference(writing.current?.before ?? stored), words: content }
         canvasAnnotationsChangesetMerge(pageKey, editionOntoPage(before.current, content, dimensions))
       }}
+      onKeep={keep}
       onDone={finish}
     />
   )
@@ -132,7 +158,12 @@ export function TextEditor({ interaction, viewportIndex }: TextEditorProps) {
   const { markups, editedTextId } = interaction.state
   const index = markups.selectedAnnotations.findIndex(({ id }) => id === editedTextId)
   const [stored, shown] = [markups.selectedAnnotations[index], markups.changedSelectedAnnotations[index]]
+  const renamed = useRef({ id: '', key: '' })
   if (!stored || !shown || !markups.canEdit) return null
   const text = withoutReference(shown)
-  return isText(text) && <StoredText key={stored.id} {...{ interaction, stored, text, viewportIndex }} />
+  const key = renamed.current.id === stored.id ? renamed.current.key : stored.id
+  const onNewId = (id: string) => {
+    renamed.current = { id, key }
+  }
+  return isText(text) && <StoredText key={key} {...{ interaction, stored, text, viewportIndex, onNewId }} />
 }

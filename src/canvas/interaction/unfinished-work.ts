@@ -1,10 +1,11 @@
 import { useEffect, useRef } from 'react'
+import { isTextType } from '@/annotations/kinds'
 import { parseAnnotation } from '@/annotations/parse-record'
-import { flattenIfReference } from '@/annotations/records'
+import { type AnnotationRecord, flattenIfReference } from '@/annotations/records'
 import { createDeferred, memoizeLast } from '@/core/async/calls'
 import { reportError } from '@/core/diagnostics/crash-reporting'
 import { useLatestRef } from '@/core/hooks/values'
-import { onLeaving, onSavingAtLeaving } from '@/core/messaging/leaving'
+import { onSavingAtLeaving } from '@/core/messaging/leaving'
 import { getPersistor, getState } from '@/core/store/access'
 import { getCurrentUserId } from '@/core/user/current-user'
 import { deepEqual } from '@/core/values/deep-equal'
@@ -27,6 +28,7 @@ import { canEditAnnotation } from '@/documents/store/role-permissions'
 import { getDocumentRole } from '@/documents/worker/open-documents'
 import {
   canvasPageAnnotationsCreate,
+  canvasPageAnnotationsDelete,
   canvasPageAnnotationsReplaceNoSelect,
 } from '@/sync/annotation-intents/page-intents'
 import { finishEdit } from '@/sync/changed-fields'
@@ -47,7 +49,8 @@ function keepWork(read: ReadWork, last: ReadWork): () => void {
   const letGo = takeInHand(key, () => read() !== null)
   let latest = read()
   let saved: string | undefined
-  const save = async () => {
+
+  async function save(): Promise<void> {
     latest = read() ?? last() ?? latest
     const val = JSON.stringify(latest)
     if (val === saved) return
@@ -55,28 +58,41 @@ function keepWork(read: ReadWork, last: ReadWork): () => void {
     // The database may not have been open yet.
     await unfinishedWork.writeAtOnce([{ key, val, createdAt: Date.now() }]).catch(() => unfinishedWork.set(key, val))
   }
-  // When nothing can be saved, the user hears it from the state.
-  const saveSoon = () => void save().catch(() => undefined)
-  const timer = setInterval(saveSoon, SAVE_INTERVAL_MS)
-  const stopHearing = onLeaving(saveSoon)
-
   async function forget(): Promise<void> {
-    // What has come of it is safe with the state, which is saved by and by, or as the page is left.
-    const stop = onSavingAtLeaving(() => void unfinishedWork.del(key).catch(() => undefined))
+    saved = undefined
+    // What has come of it is safe with the state.
     await getPersistor()?.flush()
-    stop()
-    await unfinishedWork.del(key)
+    // Somebody may have gone on meanwhile.
+    if (saved === undefined) await unfinishedWork.del(key)
   }
-  return () => {
-    clearInterval(timer)
-    stopHearing()
-    letGo()
+  // When nothing can be saved, the user hears it from the state.
+  const keepUp = () => {
+    if (read() !== null) save().catch(() => undefined)
+    else if (saved !== undefined) forget().catch(() => undefined)
+  }
+  const timer = setInterval(keepUp, SAVE_INTERVAL_MS)
+  // By now, what can stand by itself is on its page, and saved with it.
+  const stopHearing = onSavingAtLeaving(() => {
+    if (isLeft()) save().catch(() => undefined)
+    else unfinishedWork.writeAtOnce([], [key]).catch(() => undefined)
+  })
+
+  function isLeft(): boolean {
     const isOnPages = pagesOfWork(latest ?? {}).every((pageId) => getPageById(pageId)(getState()))
     // Its document may have gone from here under the user's hands: with it, the work may come back. After a sign-out, nothing
     // stays but what lies in documents of this device.
-    const isLeft = isOnPages ? read() !== null : userId === getCurrentUserId(getState())
-    const ending = isLeft ? save() : forget()
-    ending.catch(() => undefined).finally(() => end.resolve())
+    return isOnPages ? read() !== null : userId === getCurrentUserId(getState())
+  }
+  return () => {
+    clearInterval(timer)
+    letGo()
+    const ending = isLeft() ? save() : forget()
+    ending
+      .catch(() => undefined)
+      .finally(() => {
+        stopHearing()
+        end.resolve()
+      })
   }
 }
 
@@ -112,11 +128,9 @@ async function finishChange(pageKey: PageKey, { before, after }: RecordChange): 
   const markups = getPageAnnotationMap(getState(), pageKey) ?? {}
   if (!before) {
     const { placeholder: _hint, ...made } = after
-    const { content, matrix, geometry } = made
+    const looksOf = ({ content, matrix, geometry }: AnnotationRecord) => [content ?? '', matrix, geometry]
     // The browser may have ended just after it had become a markup.
-    const isThere = Object.values(markups).some((markup) =>
-      deepEqual([markup.content, markup.matrix, markup.geometry], [content, matrix, geometry]),
-    )
+    const isThere = Object.values(markups).some((markup) => deepEqual(looksOf(markup), looksOf(made)))
     if (!isThere) await canvasPageAnnotationsCreate(pageKey, withComputedBounds(made))
     return
   }
@@ -129,6 +143,10 @@ async function finishChange(pageKey: PageKey, { before, after }: RecordChange): 
   const plain = flattenIfReference(now)
   const { annotation, lost } = finishEdit(plain, before, after)
   tellWords('Somebody has changed what you were writing', lost.join('\n'))
+  if (isTextType(annotation.type) && !annotation.content?.trim()) {
+    await canvasPageAnnotationsDelete(pageKey, now)
+    return
+  }
   if (!deepEqual(annotation, plain)) {
     await canvasPageAnnotationsReplaceNoSelect(pageKey, [{ before: now, after: annotation }])
   }

@@ -83,5 +83,5 @@ export function CalloutTool(page: PageToolProps) {
     },
     { minDelta: MIN_DRAG },
   )
-  return <TextCreation tool={used} writing={writing} />
+  return <TextCreation tool={used} creation={creation} writing={writing} />
 }

@@ -4,6 +4,7 @@ import { type MeasurementScale, scaleFactor } from '@/annotations/measurement/sc
 import { type AnnotationRecord, isMeasurementAnnotation, normalizeAnnotation } from '@/annotations/records'
 import type { ToolSettings } from '@/annotations/tool-styles'
 import { createFrameScheduler } from '@/core/async/frame-scheduler'
+import { reportError } from '@/core/diagnostics/crash-reporting'
 import { UnexpectedError } from '@/core/errors'
 import type { Path } from '@/core/geometry/path-commands'
 import type { PagePoint } from '@/core/geometry/points'
@@ -13,12 +14,17 @@ import type { RootState } from '@/core/store/root-state'
 import { getCurrentUserId } from '@/core/user/current-user'
 import { deepEqual } from '@/core/values/deep-equal'
 import type { PageKey } from '@/core/values/document-keys'
+import { newId } from '@/core/values/ids'
 import { toArray } from '@/core/values/lists'
-import { nextZOrder } from '@/documents/annotations/collection'
+import { getAnnotation, nextZOrder } from '@/documents/annotations/collection'
 import { canvasPageSelectionSet } from '@/documents/annotations/selection'
 import { hasWorkInHand } from '@/documents/annotations/unfinished-work'
 import { getPageScale, getPendingOrDefaultScale, resolveScale } from '@/documents/store/page-scales'
-import { canvasPageAnnotationsCreate } from '@/sync/annotation-intents/page-intents'
+import {
+  canvasPageAnnotationsCreate,
+  canvasPageAnnotationsDelete,
+  canvasPageAnnotationsReplaceNoSelect,
+} from '@/sync/annotation-intents/page-intents'
 import { useClickSelect } from '../interaction/gestures/use-page-interaction'
 import { createAnnotationBase, selectTargetLayerId } from '../interaction/new-annotations'
 import { abortContentSnapping } from '../interaction/snapping/compute-snapping'
@@ -84,6 +90,8 @@ export class MarkupCreation {
   readonly #used: { readonly current: PageTool }
   readonly #frames = createFrameScheduler()
   #latest: Drawn<UnfinishedMarkups> = null
+  /** What is on the page already, while the user goes on with it: as it was last put there */
+  #begun: AnnotationRecord | null = null
 
   constructor(used: { readonly current: PageTool }) {
     this.#used = used
@@ -145,6 +153,39 @@ export class MarkupCreation {
     return normalizeAnnotation({ geometry, ...base, ...extra, type })
   }
 
+  get begun(): AnnotationRecord | null {
+    return this.#begun
+  }
+
+  /**
+   * Puts a markup on the page for everybody while the user goes on with it. All that comes of it is one step of the history.
+   * Here, its preview is drawn in its place.
+   */
+  readonly putOnPage = async ({ placeholder, ...markup }: AnnotationRecord): Promise<readonly string[]> => {
+    const { pageId: pageKey } = this.#used.current.page
+    const before = this.#begun
+    const isThere = before !== null && getAnnotation(getState(), pageKey, before.id) !== undefined
+    // If somebody has deleted it, what has come since is a new one.
+    const after = { ...markup, id: isThere ? before.id : newId() }
+    if (before && deepEqual({ ...before, id: after.id }, after)) return isThere ? [after.id] : []
+    this.#begun = after
+    if (!isThere) this.setCreationNow(placeholder === undefined ? after : { ...after, placeholder })
+    const change = isThere
+      ? { before: withComputedBounds(before), after: withComputedBounds(after) }
+      : { after: withComputedBounds(after), newId: after.id }
+    await canvasPageAnnotationsReplaceNoSelect(pageKey, [change], { step: after.id })
+    return [after.id]
+  }
+
+  /** Takes back what was put there. */
+  readonly takeFromPage = (): void => {
+    const { pageId: pageKey } = this.#used.current.page
+    const begun = this.#begun && getAnnotation(getState(), pageKey, this.#begun.id)
+    this.#begun = null
+    if (!begun) return
+    canvasPageAnnotationsDelete(pageKey, begun, { step: begun.id }).catch(reportError)
+  }
+
   /** Answers with the ids under which the markups are stored. */
   readonly saveCreation = async (
     drawn: Drawn<AnnotationRecord | readonly AnnotationRecord[]>,
@@ -155,21 +196,30 @@ export class MarkupCreation {
     const annotations = toArray(snapValueOf(drawn))
     page.onUsed?.(tool, { annotations, pageKey })
     countUse(tool)
-    const result = await canvasPageAnnotationsCreate(pageKey, annotations.map(withComputedBounds))
-    const ids = (result?.changes.add ?? []).map(({ id }) => id)
+    const ids = await this.#save(annotations, pageKey)
     if (ids.length === 0) return ids
     const { canSelect = true } = page
     const select = () => {
       const next = getToolsAnnotation()
       // It may have taken a while, and the user may be at something else by now.
-      const isBusy = hasWorkInHand() || document.querySelector('[data-text-annotation-input]') !== null
-      if (!isBusy && (!next || isOnPage(next, pageKey))) canvasPageSelectionSet(pageKey, ids)
+      if (!hasWorkInHand() && (!next || isOnPage(next, pageKey))) canvasPageSelectionSet(pageKey, ids)
     }
     if (canSelect && !noSelect) {
       if (deferSelect) setTimeout(select)
       else select()
     }
     return ids
+  }
+
+  async #save(annotations: readonly AnnotationRecord[], pageKey: PageKey): Promise<readonly string[]> {
+    const [first] = annotations
+    if (first && this.#begun) {
+      const putting = this.putOnPage(first)
+      this.#begun = null
+      return putting
+    }
+    const result = await canvasPageAnnotationsCreate(pageKey, annotations.map(withComputedBounds))
+    return (result?.changes.add ?? []).map(({ id }) => id)
   }
 
   /** Ends a gesture: with its markup, or without any when it was cancelled. */

@@ -32,6 +32,8 @@ export interface NewText {
   readonly hasJustEnded: () => boolean
   readonly begin: (box: AnnotationRecord) => void
   readonly change: (content: string) => void
+  /** Shows others what is written so far. */
+  readonly keep: () => void
   /** Keeps the markup, unless nothing is written in it. */
   readonly finish: () => void
   readonly discard: () => void
@@ -62,6 +64,7 @@ export function useNewText({ page, surface, interaction }: PageTool, creation: M
     const { placeholder: _placeholder, ...annotation } = written
     // It is on the page before its preview goes: nothing flickers.
     if (annotation.content?.trim()) creation.saveCreation(annotation, { deferSelect: true }).catch(reportError)
+    else creation.takeFromPage()
     creation.setCreationNow(null)
   }
   const show = (box: AnnotationRecord) =>
@@ -89,9 +92,14 @@ export function useNewText({ page, surface, interaction }: PageTool, creation: M
       const written = getToolsAnnotation()
       if (isText(written)) show(applyEdition(written, { text: { content } }, page.dimensions))
     },
+    keep() {
+      const written = isOpen.current && getToolsAnnotation()
+      if (isText(written) && written.content?.trim()) creation.putOnPage(written).catch(reportError)
+    },
     finish,
     discard() {
       close()
+      creation.takeFromPage()
       creation.setCreationNow(null)
     },
   }
@@ -136,18 +144,21 @@ function TextButtons({ tool, text, writing }: ButtonsProps) {
 }
 
 interface TextCreationProps extends BaseProps, Pick<CreationProps, 'withOutline'> {
+  readonly creation: MarkupCreation
   readonly writing: NewText
   readonly children?: ReactNode
 }
 
 /** The layer of a tool whose markup is written: with the text's editor */
-export function TextCreation({ writing, withOutline, ...base }: TextCreationProps) {
+export function TextCreation({ creation, writing, withOutline, ...base }: TextCreationProps) {
   const { page } = base.tool
   const unfinished = useToolsAnnotation((annotation) => annotation)
   const text = writing.isWriting && isText(unfinished) ? unfinished : null
   useUnfinishedWork(() => {
-    const written = writing.isWriting && getToolsAnnotation()
-    return isText(written) && written.content?.trim() ? { changes: [{ after: written }] } : null
+    const after = writing.isWriting && getToolsAnnotation()
+    const { begun: before } = creation
+    if (!isText(after) || (before?.content ?? '').trim() === (after.content ?? '').trim()) return null
+    return { changes: [before ? { before, after } : { after }] }
   })
   return (
     <>
@@ -162,6 +173,7 @@ export function TextCreation({ writing, withOutline, ...base }: TextCreationProp
           dimensions={page.dimensions}
           viewportIndex={page.viewportIndex}
           onChange={writing.change}
+          onKeep={writing.keep}
           onDone={writing.finish}
           onDelete={writing.discard}
         />

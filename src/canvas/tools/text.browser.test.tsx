@@ -10,7 +10,7 @@ import { dispatch, getState } from '@/core/store/access'
 import { setWholeState } from '@/core/store/store'
 import { uiSet } from '@/core/store/ui-state'
 import { getPageAnnotationMap, setPageAnnotations } from '@/documents/annotations/collection'
-import { canvasHistoryBookUndo } from '@/documents/annotations/history'
+import { canUndo, canvasHistoryBookUndo } from '@/documents/annotations/history'
 import { canvasBookSelectionClearAll, getPageSelection, setPageSelection } from '@/documents/annotations/selection'
 import { unfinishedWork } from '@/documents/annotations/unfinished-work'
 import type { DocumentHandle } from '@/documents/opening/document-handle'
@@ -89,6 +89,48 @@ test('two braces offer the words that a stamp fills in; Escape closes their list
   await vi.waitFor(() => expect(list()).toBeNull())
   await userEvent.keyboard('x{Escape}')
   await vi.waitFor(() => expect(markups()).toMatchObject([{ content: 'On {{date.intlDateTime}} {{x' }]))
+})
+
+/** All drawings of the words on the page */
+const drawn = (words: string) =>
+  [...document.querySelectorAll('[data-page] text')].filter((node) => node.textContent === words)
+
+test('others see a new text soon after the last key; the writing goes on, and all of it is one step', async () => {
+  open('text')
+  await click([400, 300])
+  await userEvent.keyboard('Hello')
+  await vi.waitFor(() => expect(markups()).toMatchObject([{ type: 'text', content: 'Hello' }]))
+  expect([drawn('Hello').length, document.activeElement]).toEqual([1, area()])
+  await userEvent.keyboard('{ArrowLeft}w')
+  // The window loses the keys, while the field keeps the focus within the page.
+  dispatchEvent(new FocusEvent('blur'))
+  expect(markups()).toMatchObject([{ content: 'Hellwo' }])
+  await userEvent.keyboard('!{Escape}')
+  await vi.waitFor(() =>
+    expect([markups().length, getPageSelection(getState(), SAMPLE_PAGE)]).toEqual([1, [markups()[0]?.id]]),
+  )
+  expect([markups()[0]?.content, drawn('Hellw!o').length]).toEqual(['Hellw!o', 1])
+  await canvasHistoryBookUndo(SAMPLE_PAGE)
+  expect([markups(), canUndo(SAMPLE_PAGE)(getState())]).toEqual([[], false])
+})
+
+test.each<[string, () => Promise<unknown>]>([
+  ['cancelled', () => userEvent.click(find('[aria-label="Text Cancel Gripper"]'))],
+  ['emptied', () => userEvent.keyboard('{Backspace}{Backspace}{Escape}')],
+  [
+    'emptied, and its page is closed',
+    async () => {
+      await userEvent.keyboard('{Backspace}{Backspace}')
+      dispatchEvent(new Event('pagehide'))
+    },
+  ],
+])('nothing stays of a text that others have seen already when it is %s', async (_, end) => {
+  open('text')
+  await click([400, 300])
+  await userEvent.keyboard('No')
+  await vi.waitFor(() => expect(markups()).toHaveLength(1))
+  await end()
+  await vi.waitFor(() => expect([markups(), area(), canUndo(SAMPLE_PAGE)(getState())]).toEqual([[], null, false]))
 })
 
 test('nothing is kept of an empty box, and the press that ends the writing places no other', async () => {
@@ -292,6 +334,37 @@ test('whoever looks something up in another window goes on writing where the car
   expect([document.activeElement, area()?.value]).toEqual([area(), 'Old wo!ds'])
   area()?.blur()
   await vi.waitFor(() => expect(markups()).toMatchObject([{ content: 'Old wo!ds' }]))
+})
+
+test('words that are added to a text are there soon, and others write in it without moving the caret', async () => {
+  await rewrite(' and new ones{ArrowLeft}')
+  await vi.waitFor(() => expect(markups()).toMatchObject([{ content: 'Old words and new ones' }]))
+  changeText({ content: 'Very old words and new ones, too' })
+  await vi.waitFor(() => expect(area()?.value).toBe('Very old words and new ones, too'))
+  await userEvent.keyboard('!')
+  area()?.blur()
+  await vi.waitFor(() => expect(markups()).toMatchObject([{ content: 'Very old words and new one!s, too' }]))
+  await canvasHistoryBookUndo(SAMPLE_PAGE)
+  expect([markups()[0]?.content, canUndo(SAMPLE_PAGE)(getState())]).toEqual(['Very old words, too', false])
+})
+
+test('the field stays the same when a text of the file becomes a markup of its own', async () => {
+  const annotation = { ...text, id: 'inner' }
+  const inFile = { ...text, type: 'documentReference', referenceId: 'ref', annotation } as unknown as AnnotationRecord
+  await rewrite(' and', inFile)
+  const field = area()
+  await vi.waitFor(() =>
+    expect(
+      markups()
+        .map(({ type }) => type)
+        .toSorted(),
+    ).toEqual(['documentDereference', 'text']),
+  )
+  await userEvent.keyboard(' more{Escape}')
+  await vi.waitFor(() => expect(markups().map(({ content }) => content)).toContain('Old words and more'))
+  expect(field?.value).toBe('Old words and more')
+  await canvasHistoryBookUndo(SAMPLE_PAGE)
+  expect(markups()).toMatchObject([{ type: 'documentReference', referenceId: 'ref' }])
 })
 
 test('what somebody else writes meanwhile stays, and who types nothing changes nothing', async () => {

@@ -118,7 +118,7 @@ export function TextTool(page: PageToolProps) {
   )
   const isIdle = !isSelectMode && !writing.isWriting && !isDragging
   return (
-    <TextCreation tool={used} writing={writing} noIcon withOutline={isDragging ? 1 : undefined}>
+    <TextCreation tool={used} creation={creation} writing={writing} noIcon withOutline={isDragging ? 1 : undefined}>
       {isIdle && <TextPreview tool={used} creation={creation} />}
       {isSelectMode && <SelectByClick tool={used} />}
     </TextCreation>

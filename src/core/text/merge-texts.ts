@@ -17,6 +17,25 @@ const wordsOf = (text: string): string[] =>
       /^\p{Script=Han}|^\p{Script=Hiragana}|^\p{Script=Katakana}|^\p{Script=Thai}/u.test(word) ? [...word] : [word],
     ) ?? []
 
+interface TextChange {
+  /** Where it begins and ends in the text before */
+  readonly start: number
+  readonly end: number
+  readonly text: string
+}
+
+/** What makes one text of the other, word by word, the last change first: those before it stay where they are. */
+export function changesOfText(before: string, after: string): readonly TextChange[] {
+  const [old, now] = [wordsOf(before), wordsOf(after)]
+  const lengthOf = (words: readonly string[]) => words.join('').length
+  return diffIndices(old, now)
+    .map(({ buffer1: [at, count], buffer2Content }) => {
+      const start = lengthOf(old.slice(0, at))
+      return { start, end: start + lengthOf(old.slice(at, at + count)), text: buffer2Content.join('') }
+    })
+    .toReversed()
+}
+
 /** Whether what others wrote there begins or ends with what I did: then mine has reached them, and they went on. */
 const goesOnFrom = (other: readonly string[], ours: readonly string[]): boolean =>
   ours.length > 0 &&

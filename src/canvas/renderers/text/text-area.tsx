@@ -7,11 +7,17 @@ import { TEXT_FONT_BEHAVIOR, TEXT_LAYOUT_OPTIONS, type TextLayout } from '@/anno
 import { memoizeLast } from '@/core/async/calls'
 import { composeMatrices, multiplyMatrices, scaleMatrix, translationMatrix } from '@/core/geometry/matrices'
 import { makeRect, offsetRect, rectHeight, rectWidth, transformRect, ZERO_RECT } from '@/core/geometry/rectangles'
+import { useStableCallback } from '@/core/hooks/callbacks'
 import { useDocumentEvent, useEventListener } from '@/core/hooks/effects'
+import { useLeaving } from '@/core/hooks/leaving'
+import { useDebouncedCallback } from '@/core/hooks/timers'
 import { matchesShortcut, SUBMIT_SHORTCUT } from '@/core/keyboard/keys'
 import { useStoreSelector } from '@/core/store/access'
 import { registerUiValue, selectUiValue } from '@/core/store/ui-state'
+import { changesOfText } from '@/core/text/merge-texts'
 import { alphaHex, isVisibleColor } from '@/core/values/colors'
+import { newId } from '@/core/values/ids'
+import { takeInHand } from '@/documents/annotations/unfinished-work'
 import { Graphics } from '../../graphics/graphics'
 import type { SceneRect } from '../../viewport/scene'
 import { useKeepInView, useViewport } from '../../viewport/viewport-context'
@@ -37,6 +43,8 @@ interface TextAreaProps {
   readonly dimensions: PageDimensions
   readonly viewportIndex: number
   readonly onChange: (content: string) => void
+  /** Whoever writes has paused, or looks elsewhere: others shall see it, and the writing goes on. */
+  readonly onKeep: () => void
   /** Something has taken the keys away: none of the words may be lost. */
   readonly onDone: () => void
   /** Delete was pressed in a box that was empty already. */
@@ -111,13 +119,50 @@ function useFocusBesideTap(): void {
   useDocumentEvent('mousedown', (event) => isPressed.current || event.preventDefault(), { capture: true })
 }
 
+/** Milliseconds after the last key */
+const PAUSE = 700
+
+/** Calls when the writer has paused. What an input method still puts together is no word yet. */
+function usePause(onPause: () => void) {
+  const isComposing = useRef(false)
+  const waitForPause = useDebouncedCallback(
+    useStableCallback(() => isComposing.current || onPause()),
+    PAUSE,
+  )
+  return {
+    hearKey: waitForPause,
+    setComposing(isGoingOn: boolean) {
+      isComposing.current = isGoingOn
+      waitForPause()
+    },
+  }
+}
+
+/** Puts a text into the field word by word: the caret stays where it was among them. */
+function replaceText(area: HTMLTextAreaElement, text: string): void {
+  const hasCaret = area.selectionStart === area.selectionEnd
+  for (const change of changesOfText(area.value, text)) {
+    area.setRangeText(change.text, change.start, change.end, 'preserve')
+  }
+  // A word that was replaced under the caret would be selected.
+  if (hasCaret) area.selectionStart = area.selectionEnd
+}
+
 const isDelete = ({ key }: KeyboardEvent) => key === 'Delete' || key === 'Backspace'
 const isSubmit = ({ nativeEvent }: KeyboardEvent) => matchesShortcut(nativeEvent, SUBMIT_SHORTCUT)
 
 /**
  * Lies exactly over a text box while it is written. Only its caret is seen: the page draws the letters, as they will stay.
  */
-export function TextArea({ text, dimensions, viewportIndex, onChange, onDone, onDelete = onDone }: TextAreaProps) {
+export function TextArea({
+  text,
+  dimensions,
+  viewportIndex,
+  onChange,
+  onKeep,
+  onDone,
+  onDelete = onDone,
+}: TextAreaProps) {
   const layout = textLayoutOf(text)
   const area = useRef<HTMLTextAreaElement>(null)
   const spellCheck = useStoreSelector(selectUiValue('spellCheckTextbox'))
@@ -125,6 +170,10 @@ export function TextArea({ text, dimensions, viewportIndex, onChange, onDone, on
   const stampWords = useStampWordList(area, text.pageId)
   useTextInView(layout, dimensions, viewportIndex)
   useFocusBesideTap()
+  const { hearKey, setComposing } = usePause(onKeep)
+  useLeaving((isClosing) => (isClosing ? onDone() : onKeep()))
+  // Nothing may move away under the hands of whoever thinks about the next word.
+  useLayoutEffect(() => takeInHand(newId(), () => true), [])
 
   // Before the browser draws, and within the tap that began it: else a phone shows no keyboard.
   useLayoutEffect(() => {
@@ -140,7 +189,7 @@ export function TextArea({ text, dimensions, viewportIndex, onChange, onDone, on
   const content = text.content ?? ''
   useLayoutEffect(() => {
     const { current } = area
-    if (current && fromAreaText(current.value) !== content) current.value = toAreaText(content)
+    if (current && fromAreaText(current.value) !== content) replaceText(current, toAreaText(content))
   }, [content])
 
   const onKeyDown = (event: KeyboardEvent) => {
@@ -169,8 +218,15 @@ export function TextArea({ text, dimensions, viewportIndex, onChange, onDone, on
         spellCheck={spellCheck}
         className="absolute inset-0 m-0 box-border size-full resize-none overflow-hidden border-0 bg-transparent text-transparent outline-none"
         style={areaStyle(text)}
-        onChange={({ target }) => onChange(fromAreaText(target.value))}
-        onCompositionEnd={({ currentTarget }) => setTimeout(() => joinWords(currentTarget))}
+        onChange={({ target }) => {
+          onChange(fromAreaText(target.value))
+          hearKey()
+        }}
+        onCompositionStart={() => setComposing(true)}
+        onCompositionEnd={({ currentTarget }) => {
+          setComposing(false)
+          setTimeout(() => joinWords(currentTarget))
+        }}
         onCopy={copyWithoutJoiners}
         onCut={copyWithoutJoiners}
         onScroll={({ currentTarget }) => currentTarget.scrollTo(0, 0)}
