@@ -9,6 +9,7 @@ import { getCurrentUserId } from '@/core/user/current-user'
 import type { PageKey } from '@/core/values/document-keys'
 import type { PageResult, RecordChange } from '@/documents/annotations/change-intents'
 import { getAnnotation, getPageAnnotationMap } from '@/documents/annotations/collection'
+import type { HistoryOptions } from '@/documents/annotations/history'
 import { filterEditableAnnotations } from '@/documents/store/role-permissions'
 import { getDocumentRole } from '@/documents/worker/open-documents'
 import { canvasPageAnnotationsReplace } from '@/sync/annotation-intents/page-intents'
@@ -39,19 +40,26 @@ function changePageAnnotations(
   pageKey: PageKey,
   annotations: readonly AnnotationRecord[],
   change: (annotation: AnnotationRecord) => AnnotationRecord,
+  history?: HistoryOptions,
 ): Promise<PageResult | undefined> | null {
   if (annotations.length === 0) return null
   return canvasPageAnnotationsReplace(
     pageKey,
     annotations.map((before) => ({ before, after: change(before) })),
+    history,
   )
 }
 
 /** Changes those that the user may change. */
 export const editAnnotations =
-  (pageKey: PageKey, ids: Ids, change: (annotation: AnnotationRecord) => AnnotationRecord): PageThunk =>
+  (
+    pageKey: PageKey,
+    ids: Ids,
+    change: (annotation: AnnotationRecord) => AnnotationRecord,
+    history?: HistoryOptions,
+  ): PageThunk =>
   (_dispatch, getState) =>
-    changePageAnnotations(pageKey, editableOnPage(getState(), pageKey, ids), change)
+    changePageAnnotations(pageKey, editableOnPage(getState(), pageKey, ids), change, history)
 
 // ---- locking and hiding ----
 

@@ -3,6 +3,7 @@ import { flushSync } from 'react-dom'
 import { reportError } from '@/core/diagnostics/crash-reporting'
 import { pathCommands, roundPath } from '@/core/geometry/path-commands'
 import type { PagePoint } from '@/core/geometry/points'
+import { useLeaving } from '@/core/hooks/leaving'
 import { useLatestRef } from '@/core/hooks/values'
 import { useUnfinishedWork } from '../interaction/unfinished-work'
 import type { PlaygroundGestureEvent } from '../viewport/pointer-surface/gesture-events'
@@ -23,9 +24,11 @@ export function NoteTool(page: PageToolProps) {
   const noteAt = ({ x, y }: PagePoint, text = '') =>
     creation.createAnnotation(roundPath([pathCommands.MVec2({ x, y })]), { content: text })
 
-  useUnfinishedWork(() =>
-    place && isOpen.current && content.trim() ? { changes: [{ after: noteAt(place, content) }] } : null,
-  )
+  useUnfinishedWork(() => {
+    const { begun: before } = creation
+    if (!place || !isOpen.current || !content.trim() || content === before?.content) return null
+    return { changes: [{ ...(before && { before }), after: noteAt(place, content) }] }
+  })
 
   // Within the tap itself: else a phone shows no keyboard.
   const open = (at: PagePoint) =>
@@ -40,6 +43,10 @@ export function NoteTool(page: PageToolProps) {
     setContent('')
     creation.setCreationNow(null)
   }
+  const cancel = () => {
+    creation.takeFromPage()
+    close()
+  }
   const save = () => {
     if (!place || !isOpen.current) return
     // It is on the page before its preview goes: nothing flickers.
@@ -50,6 +57,10 @@ export function NoteTool(page: PageToolProps) {
     if (content.trim()) save()
   })
   useLayoutEffect(() => () => leave.current(), [leave])
+  useLeaving((isClosing) => {
+    if (isClosing) leave.current()
+    else if (place && isOpen.current && content.trim()) creation.putOnPage(noteAt(place, content)).catch(reportError)
+  })
 
   useDragAndDrop(
     used.surface,
@@ -65,7 +76,7 @@ export function NoteTool(page: PageToolProps) {
   return (
     <>
       <Creation tool={used} noCursorWhileDragging />
-      {place && <NoteDialog content={content} onContentChange={setContent} onConfirm={save} onClose={close} />}
+      {place && <NoteDialog content={content} onContentChange={setContent} onConfirm={save} onClose={cancel} />}
     </>
   )
 }

@@ -1,7 +1,9 @@
-import { useEffect, useRef } from 'react'
-import { type AnnotationRecord, flattenIfReference } from '@/annotations/records'
+import { useEffect, useRef, useState } from 'react'
+import { type AnnotationRecord, flattenIfReference, isReferenceAnnotation } from '@/annotations/records'
 import { useUnfinishedWork } from '@/canvas/interaction/unfinished-work'
+import { useLeaving } from '@/core/hooks/leaving'
 import { useLatestRef } from '@/core/hooks/values'
+import { newId } from '@/core/values/ids'
 import { Button } from '@/ui/kit/button/button'
 import { TextArea } from '@/ui/kit/input/input'
 import { useWrittenText } from '@/ui/kit/input/typed-text'
@@ -17,7 +19,8 @@ interface NoteEditorProps {
   readonly markup: AnnotationRecord
   /** Nothing more is to be saved: it was, or the user has cancelled. */
   readonly isDone: { current: boolean }
-  readonly onSave: (note: string, before: string) => void
+  /** All that is saved under the same name of a step is taken back at once. */
+  readonly onSave: (note: string, before: string, step: string) => void
 }
 
 /** The words of a markup, of as many lines as it needs, in a popover */
@@ -30,18 +33,37 @@ export function NoteEditor({ label, placeholder, note, markup, isDone, onSave }:
     field.current?.focus()
     field.current?.setSelectionRange(end, end)
   }, [isDone])
+  const [step] = useState(newId)
+  /** What others see already, and what they saw before */
+  const shown = useRef<{ readonly words: string; readonly before: string }>(null)
+  const put = (words: string) => {
+    const known = shown.current ?? (written && { words: written.before, before: written.before })
+    if (!known || known.words === words) return
+    shown.current = { words, before: known.before }
+    onSave(words, known.words, step)
+  }
   const save = () => {
-    if (isDone.current || !written) return
     isDone.current = true
-    onSave(written.text, written.before)
+    put(text)
+    shown.current = null
   }
   // A press beside the window closes it, too, and must not cost the words.
-  const leave = useLatestRef(save)
+  const leave = useLatestRef(() => {
+    if (!isDone.current) save()
+    else if (shown.current) put(shown.current.before)
+  })
   useEffect(() => () => leave.current(), [leave])
+  useLeaving((isClosing) => {
+    if (isDone.current) return
+    if (isClosing) save()
+    // What came with the file would be another markup from then on.
+    else if (!isReferenceAnnotation(markup)) put(text)
+  })
   useUnfinishedWork(() => {
-    if (isDone.current || !written) return null
+    const before = shown.current?.words ?? written?.before
+    if (isDone.current || before === undefined || before === text) return null
     const plain = flattenIfReference(markup)
-    return { changes: [{ before: { ...plain, content: written.before }, after: { ...plain, content: written.text } }] }
+    return { changes: [{ before: { ...plain, content: before }, after: { ...plain, content: text } }] }
   })
   return (
     <div data-note className="flex flex-col gap-3">

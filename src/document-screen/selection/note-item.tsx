@@ -27,7 +27,7 @@ export function NoteItem() {
       ? autosizeTextAnnotation(written, page.dimensions, { heightOnly: true })
       : written
   }
-  function save(content: string, before: string): void {
+  function save(content: string, before: string, step: string): void {
     if (!pageKey || !single) return
     // Somebody may have deleted the markup, but not these words.
     if (!getAnnotation(getState(), pageKey, single.id)) {
@@ -35,7 +35,7 @@ export function NoteItem() {
     }
     const join = (annotation: AnnotationRecord) =>
       write(annotation, joinWritten(before, content, annotation.content ?? ''))
-    if (!dispatch(editAnnotations(pageKey, [single.id], join))) {
+    if (!dispatch(editAnnotations(pageKey, [single.id], join, { step }))) {
       tellWords('You can no longer change the note in which you were writing', content)
     }
   }

@@ -8,6 +8,7 @@ import {
 import { getSelectionPalette } from '@/annotations/tool-styles'
 import type { AnnotationType } from '@/annotations/vocabulary'
 import { useUnfinishedWork } from '@/canvas/interaction/unfinished-work'
+import { useLeaving } from '@/core/hooks/leaving'
 import { useLatestRef } from '@/core/hooks/values'
 import { getState, useStoreSelector } from '@/core/store/access'
 import type { DocumentKey } from '@/core/values/document-keys'
@@ -137,6 +138,7 @@ export function useSelectionProperties(
       changes: typed.map(flattenIfReference).map((before) => ({ before, after: applyEdition(before, { measure }) })),
     }
   })
+  useLeaving(() => typedOver.current && source.change('measure', {}, true))
   const latestSource = useLatestRef(source)
   useEffect(
     () => () => {
