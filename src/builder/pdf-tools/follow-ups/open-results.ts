@@ -18,11 +18,13 @@ interface OpenOptions {
 export async function openToolResults(files: readonly ToolFile[], options: OpenOptions): Promise<boolean> {
   const { isExternal, shouldUpload, shouldShare } = options
   const batchId = newId()
+  // They stand together in the list.
+  const createdAt = Date.now()
   try {
     const documents = await Promise.all(
       files.map(({ file }) =>
         createLocalDocument(
-          { file, batchId },
+          { file, batchId, createdAt },
           // Another window reads them from the disk, and from nowhere else.
           { storeDocument: isExternal, withoutNavigation: true, withoutAutoUpload: true },
         ),
