@@ -1,18 +1,15 @@
 import { getUserFullName } from '@/account/profile'
-import { useStoreSelector } from '@/core/store/access'
+import { getState, useStoreSelector } from '@/core/store/access'
 import { smallTextColor } from '@/core/values/colors'
 import { getDocumentUsers } from '@/documents/store/documents-slice'
-import { findMyPresentingUser, stopFollowing, stopPresenting, usePresence } from '@/sync/presence'
+import { findMyPresentingUser, getPresence, stopFollowing, stopPresenting, usePresence } from '@/sync/presence'
 import { usePersonColor } from '@/ui/kit/person-color'
 import { translate } from '@/ui/messages/lookup'
 import { FollowerCount } from './follower-count'
 
 /** While the user follows or presents, a frame in the colour of whoever leads, with the way out of it */
 export function FollowFrame({ documentId }: { readonly documentId: string }) {
-  // Whose line is broken may come back, and is followed again: until then, nobody leads.
-  const following = usePresence(({ canvasFollowingUser: followed, canvasActiveUsers: others }) =>
-    others.some(({ connectionId }) => connectionId === followed?.connectionId) ? followed : null,
-  )
+  const following = usePresence(({ canvasFollowingUser }) => canvasFollowingUser)
   const presenting = usePresence(findMyPresentingUser)
   const leader = following ?? presenting
   const color = usePersonColor(leader?.userId)
@@ -26,7 +23,7 @@ export function FollowFrame({ documentId }: { readonly documentId: string }) {
   if (!leader) return null
 
   function onStop() {
-    if (following) stopFollowing('Canvas overlay')
+    if (getPresence(getState()).canvasFollowingUser) stopFollowing('Canvas overlay')
     else stopPresenting(documentId, 'Canvas overlay')
   }
   return (
