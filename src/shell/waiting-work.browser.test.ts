@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { unsentSettings } from '@/account/settings'
 import { normalizeAnnotation } from '@/annotations/records'
 import { addToolbar, deleteToolbar, GUEST_TOOLBAR_ID } from '@/canvas/toolbox/favorite-toolbars'
 import { createDeferred } from '@/core/async/calls'
@@ -36,6 +37,14 @@ test('what another window hasn’t sent yet is told, too', async () => {
   expect(await findWaitingWork(0)).toEqual([expect.stringContaining('latest changes')])
   await answerCommands([{ ids: [queued.id], pageKey, annotationId: annotation.id, type: 'add' }])
   expect(await findWaitingWork(0)).toEqual([])
+})
+
+test('settings that the server lacks are told, but not how often a tool was used', async () => {
+  unsentSettings.setState({ 'analyticsEvents.QuilloryPDF.webEraserCount': { count: 1 } })
+  expect(await findWaitingWork(0)).toEqual([])
+  unsentSettings.setState({ pageFit: 'width' })
+  expect(await findWaitingWork(0)).toEqual([expect.stringContaining('settings')])
+  unsentSettings.resetToInitialState()
 })
 
 test('toolbars that the server lacks are told, but not those that a guest begins with', async () => {

@@ -90,7 +90,8 @@ const WAITING_WORK: readonly WaitingWork[] = [
   },
   {
     warning: 'Some of your settings have not reached the server. If you sign out now, they are lost.',
-    isWaiting: () => Object.keys(unsentSettings.getState()).length > 0,
+    // How often a tool was used counts among them, but nobody has chosen that.
+    isWaiting: () => Object.keys(unsentSettings.getState()).some((path) => !path.startsWith('analyticsEvents.')),
     send: async () => (await import('@/account/settings-changes')).sendUnsentSettings(),
   },
 ]
