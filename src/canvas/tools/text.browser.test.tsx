@@ -315,6 +315,22 @@ test('a note is placed with its text, and not when it is cancelled', async () =>
   expect(markups()).toHaveLength(1)
 })
 
+test.each([
+  ['Cancel', []],
+  ['Add note', [{ type: 'note', content: 'Half a note' }]],
+])('others see a note as soon as its writer looks elsewhere; then comes "%s"', async (name, left) => {
+  open('note')
+  await click([300, 300])
+  await userEvent.keyboard('Half')
+  dispatchEvent(new FocusEvent('blur'))
+  expect(markups()).toMatchObject([{ type: 'note', content: 'Half' }])
+  await userEvent.keyboard(' a note')
+  await userEvent.click(page.getByRole('button', { name }))
+  await vi.waitFor(() => expect(markups()).toMatchObject(left))
+  await canvasHistoryBookUndo(SAMPLE_PAGE)
+  expect([markups(), canUndo(SAMPLE_PAGE)(getState())]).toEqual([[], false])
+})
+
 function Reopened() {
   const [document] = useState({ initPromise: Promise.resolve(), documentKey: SAMPLE_PAGE } as unknown as DocumentHandle)
   useWorkLeftBehind(document)

@@ -38,3 +38,21 @@ test.each<[string, TextRequest['field'], 'setSubject' | 'setContent']>([
   expect(actions[setter].mock.calls).toEqual([[expect.anything(), 'Gateways', 'Gate']])
   expect(onClose).toHaveBeenCalled()
 })
+
+test('others see what is written in a small window as soon as its writer looks elsewhere, until it is cancelled', async () => {
+  const setContent = vi.fn()
+  const request: TextRequest = {
+    row: rowOf('Door'),
+    field: 'content',
+    name: 'Content',
+    anchor: new DOMRect(50, 50, 20, 20),
+  }
+  const actions = { setContent, setSubject: vi.fn(), setLabel: vi.fn() }
+  const draw = mount(<TextEditor request={request} row={undefined} actions={actions} onClose={() => draw(null)} />)
+  await expect.element(page.getByRole('textbox', { name: 'Content' })).toHaveFocus()
+  await userEvent.keyboard('{End}way')
+  dispatchEvent(new FocusEvent('blur'))
+  expect(setContent.mock.calls).toEqual([[expect.anything(), 'Doorway', 'Door']])
+  await userEvent.keyboard('s{Escape}')
+  await vi.waitFor(() => expect(setContent.mock.calls[1]).toEqual([expect.anything(), 'Door', 'Doorway']))
+})

@@ -6,6 +6,7 @@ import { pageDimensionsFromCrop } from '@/annotations/page-dimensions'
 import { type AnnotationDraft, type AnnotationRecord, normalizeAnnotation } from '@/annotations/records'
 import { TOOL_CATALOGUE } from '@/annotations/tool-catalogue'
 import { parseSvgPath } from '@/core/geometry/path-commands'
+import { tellLeaving } from '@/core/messaging/leaving'
 import { getState } from '@/core/store/access'
 import { createLegacyRootState } from '@/core/store/intents'
 import { setWholeState } from '@/core/store/store'
@@ -96,17 +97,23 @@ test('a label that two people write has the words of both, also when its field g
   const door = make({ id: 'door', type: 'length', captionLabel: 'Door 80', userId: 'me' })
   setWholeState(setPageAnnotations(getState(), pageKey, { door }))
   canvasPageSelectionSet(pageKey, ['door'])
-  const draw = mount(
+  const field = (
     <SelectionDataProvider documentKey={documentKey} canMarkup>
       <SelectionControls>
         <CaptionAttributes hasLengths hasAreas={false} hasPlacement hasSegments={false} />
       </SelectionControls>
-    </SelectionDataProvider>,
+    </SelectionDataProvider>
   )
+  const draw = mount(field)
   await page.getByRole('textbox', { name: 'Label' }).fill('Door 80 left')
   setWholeState(setPageAnnotations(getState(), pageKey, { door: { ...door, captionLabel: 'Gate 80' } }))
   draw(null)
   await vi.waitFor(() => expect(stored('door')).toMatchObject({ captionLabel: 'Gate 80 left' }))
+  // The page may be closed before its field is left.
+  draw(field)
+  await page.getByRole('textbox', { name: 'Label' }).fill('Gate 90')
+  tellLeaving()
+  await vi.waitFor(() => expect(stored('door')).toMatchObject({ captionLabel: 'Gate 90' }))
 })
 
 describe('what is selected', () => {
