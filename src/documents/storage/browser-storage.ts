@@ -50,9 +50,13 @@ const keepsOnlyPlaces = once(async (): Promise<boolean> => {
     await folder.removeEntry(SAMPLE)
     const stored = (await documentStore.get(SAMPLE))?.val.data as Blob
     await documentStore.del(SAMPLE)
-    return (await stored.text()) !== SAMPLE
+    return await stored.text().then(
+      () => false,
+      () => true,
+    )
   } catch {
-    return true
+    // Pages without a certificate can't ask. Most windows aren't private, and a copy takes its time.
+    return false
   }
 })
 
