@@ -8,6 +8,7 @@ import { forbidden, invalid, notFound } from '../http/failures'
 import { isId, maybe } from '../http/field-checks'
 import { createLimit } from '../http/limits'
 import { hasEmail, isEmail } from '../identity/accounts'
+import { mailConfirmation } from '../identity/email-confirmation'
 import { hashSecret, newSecret } from '../identity/secrets'
 import { sendMail } from '../mail/mails'
 import { isAtLeast, parseRole, requireAccess } from './access'
@@ -185,8 +186,11 @@ export const invitationRoutes: Routes = {
     const { db, caller, settings } = call
     const documentId = call.params.documentId ?? ''
     const person = await db.selectFrom('users').selectAll().where('id', '=', caller.id).executeTakeFirstOrThrow()
-    // The owner decides by the address: anybody could have typed it.
-    if (!person.email_confirmed) throw invalid('Please confirm your e-mail address first.')
+    // The owner decides by the address: anybody could have typed it. The first mail may be gone, or too old.
+    if (!person.email_confirmed) {
+      await mailConfirmation(call, caller.id, person.email ?? '', 'registered')
+      throw invalid('Please confirm your e-mail address first. We have sent you a mail with the link.')
+    }
     mails.take(caller.id)
     const document = await db
       .selectFrom('documents')

@@ -55,12 +55,13 @@ describe('whoever came by an invitation as an admin', () => {
 it('is asked for, and sent, by addresses that are somebody’s', async () => {
   const { id } = await upload(ann)
   const ask = async () => (await ben('POST', `/api/v1/documents/access/${id}`)).status
-  const confirm = (email_confirmed: boolean) =>
-    server.db.updateTable('users').set({ email_confirmed }).where('id', '=', benId).execute()
   expect(await ask()).toBe(400)
-  await confirm(true)
+  // The mail of the first day may be long gone.
+  const mail = await server.db.selectFrom('mails').selectAll().orderBy('id', 'desc').executeTakeFirstOrThrow()
+  expect(mail.recipient).toBe('ben@test.example')
+  await fetch(/http\S+\/identity\/confirm\/\S+/.exec(mail.text)?.[0] ?? '', { method: 'POST' })
   expect(await ask()).toBe(204)
-  await confirm(false)
+  await server.db.updateTable('users').set({ email_confirmed: false }).where('id', '=', benId).execute()
   const two = { invitee: '"ann@test.example"<eve@test.example>', inviteeRole: 'Reader' }
   expect((await ann('POST', `/api/v1/documents/${id}/invites`, two)).status).toBe(400)
 })
