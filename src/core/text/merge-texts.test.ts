@@ -15,6 +15,7 @@ test.each([
   ['they went on from mine', 'Door 80', 'Door 90', 'Door 90 left', 'Door 90 left', []],
   ['I take back my last word, they wrote before it', 'Plan east', 'Plan', 'Plan west east', 'Plan west', []],
   ['I take back my last word, they wrote a line', 'a b', 'a', 'a\nc b', 'a\nc', []],
+  ['both take back their own', 'Plan east side west', 'Plan west', 'Plan east side', 'Plan', []],
   ['they end a sentence where I go on', 'Plan', 'Plan east', 'Plan, too', 'Plan, too east', []],
   ['I go on where they end a sentence', 'Plan', 'Plan, too', 'Plan east', 'Plan east, too', []],
   ['I write all anew, they added a word', 'Plan east', 'Site', 'Plan west east', 'Site', ['west']],

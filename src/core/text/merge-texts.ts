@@ -66,34 +66,42 @@ const changesOf = (base: readonly string[], changed: readonly string[]): readonl
   }))
 
 /**
- * In "Plan west east", somebody has added "west " before "east", or " west" after "Plan": what was added in the middle of
- * words that the other one has changed counts beside them, if it can.
+ * In "Plan west east", somebody has added " west" after "Plan" as well as "west " before "east". What was only added or only
+ * taken away counts as far to one side as it can lie.
  */
-function moveAside(base: readonly string[], added: Change, others: readonly Change[]): Change {
-  const around = others.find(({ start, end }) => start < added.start && added.end < end)
-  if (!around || added.start < added.end) return added
-  const { start: place, words } = added
-  const text = base.toSpliced(place, 0, ...words)
-  const places = [around.start, around.end].map((start) => ({
-    start,
-    end: start,
-    words: text.slice(start, start + words.length),
-  }))
-  return (
-    places.find(({ start, words: moved }) => base.toSpliced(start, 0, ...moved).join('') === text.join('')) ?? added
-  )
+function moveAside(base: readonly string[], change: Change, side: 'left' | 'right'): Change {
+  let { start, end, words } = change
+  if (start < end && words.length > 0) return change
+  const isAdded = words.length > 0
+  if (side === 'left') {
+    while (start > 0 && base[start - 1] === (isAdded ? words.at(-1) : base[end - 1])) {
+      words = isAdded ? [base[start - 1] as string, ...words.slice(0, -1)] : words
+      start--
+      end--
+    }
+  } else {
+    while (end < base.length && base[end] === (isAdded ? words[0] : base[start])) {
+      words = isAdded ? [...words.slice(1), base[end] as string] : words
+      start++
+      end++
+    }
+  }
+  return { start, end, words }
 }
 
 /**
  * Both changes of the same stretch, where neither has touched a word that the other has changed: one lies beside the other, or
  * both have added something at the same place.
  */
-function joinBeside(base: readonly string[], ours: readonly string[], other: readonly string[]): string | undefined {
-  const [theirs, mine] = [changesOf(base, other), changesOf(base, ours)]
-  const changes = [
-    ...theirs.map((change) => moveAside(base, change, mine)),
-    ...mine.map((change) => moveAside(base, change, theirs)),
-  ].sort((a, b) => a.start - b.start || a.end - b.end)
+function joinBeside(
+  side: 'left' | 'right',
+  base: readonly string[],
+  ours: readonly string[],
+  other: readonly string[],
+): string | undefined {
+  const changes = [...changesOf(base, other), ...changesOf(base, ours)]
+    .map((change) => moveAside(base, change, side))
+    .sort((a, b) => a.start - b.start || a.end - b.end)
   let [text, at, added] = ['', 0, -1]
   for (const { start, end, words } of changes) {
     if (start < at) return undefined
@@ -115,16 +123,22 @@ export function mergeTexts(base: string, mine: string, theirs: string): MergedTe
   if (mine === base || mine === theirs) return { text: theirs, lost: [] }
   if (theirs === base) return { text: mine, lost: [] }
   const lost: string[] = []
-  const text = diff3Merge(wordsOf(mine), wordsOf(base), wordsOf(theirs))
-    .map(({ ok, conflict }) => {
-      if (!conflict) return ok.join('')
+  const parts = diff3Merge(wordsOf(mine), wordsOf(base), wordsOf(theirs))
+  const text = parts
+    .map(({ ok, conflict }, index) => {
+      const [previous, next] = [parts[index - 1], parts[index + 1]]
+      // The room beside a conflict may belong to what was added or taken away there.
+      if (!conflict) return ok.slice(previous && ok.length > 1 ? 1 : 0, next && -1).join('')
+      const [left, right] = [previous?.ok?.slice(-1) ?? [], next?.ok && next.ok.length > 1 ? next.ok.slice(0, 1) : []]
+      const within = (words: readonly string[]) => [...left, ...words, ...right]
       const { a: ours, b: other, o: before } = conflict
-      if (goesOnFrom(other, ours)) return other.join('')
-      const joined = joinBeside(before, ours, other)
+      if (goesOnFrom(other, ours)) return within(other).join('')
+      const texts = [within(before), within(ours), within(other)] as const
+      const joined = joinBeside('left', ...texts) ?? joinBeside('right', ...texts)
       if (joined !== undefined) return joined
       const gone = changedPart(before, other)
       if (gone) lost.push(gone)
-      return ours.join('')
+      return within(ours).join('')
     })
     .join('')
   return { text, lost }
