@@ -202,7 +202,8 @@ export class MarkupCreation {
     const select = () => {
       const next = getToolsAnnotation()
       // It may have taken a while, and the user may be at something else by now.
-      if (!hasWorkInHand() && (!next || isOnPage(next, pageKey))) canvasPageSelectionSet(pageKey, ids)
+      const isBusy = hasWorkInHand() || document.querySelector('[data-text-annotation-input]') !== null
+      if (!isBusy && (!next || isOnPage(next, pageKey))) canvasPageSelectionSet(pageKey, ids)
     }
     if (canSelect && !noSelect) {
       if (deferSelect) setTimeout(select)

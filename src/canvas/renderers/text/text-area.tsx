@@ -122,6 +122,23 @@ function useFocusBesideTap(): void {
 /** Milliseconds after the last key */
 const PAUSE = 700
 
+/** Nothing moves away under the hands of whoever thinks about the next word for as long as this. */
+const THINKING_TIME = 10_000
+
+function useWorkInHand(): () => void {
+  const letGo = useRef<() => void>(undefined)
+  const end = useStableCallback(() => {
+    letGo.current?.()
+    letGo.current = undefined
+  })
+  const endLater = useDebouncedCallback(end, THINKING_TIME)
+  useLayoutEffect(() => end, [end])
+  return () => {
+    letGo.current ??= takeInHand(newId(), () => true)
+    endLater()
+  }
+}
+
 /** Calls when the writer has paused. What an input method still puts together is no word yet. */
 function usePause(onPause: () => void) {
   const isComposing = useRef(false)
@@ -172,8 +189,7 @@ export function TextArea({
   useFocusBesideTap()
   const { hearKey, setComposing } = usePause(onKeep)
   useLeaving((isClosing) => (isClosing ? onDone() : onKeep()))
-  // Nothing may move away under the hands of whoever thinks about the next word.
-  useLayoutEffect(() => takeInHand(newId(), () => true), [])
+  const holdView = useWorkInHand()
 
   // Before the browser draws, and within the tap that began it: else a phone shows no keyboard.
   useLayoutEffect(() => {
@@ -221,6 +237,7 @@ export function TextArea({
         onChange={({ target }) => {
           onChange(fromAreaText(target.value))
           hearKey()
+          holdView()
         }}
         onCompositionStart={() => setComposing(true)}
         onCompositionEnd={({ currentTarget }) => {
