@@ -53,9 +53,9 @@ const sendOwnFile = (document: DocumentRecord, file: File | Promise<File>, fileI
 
 /**
  * The file and the list of its pages are those of one moment. Later changes of the pages leave the file alone, as they do
- * in the cloud, and are sent as such.
+ * in the cloud, and are sent as such. Gives the file's id if it was sent just now.
  */
-async function settleFile(handle: DocumentHandle): Promise<void> {
+async function settleFile(handle: DocumentHandle): Promise<string | undefined> {
   const { id } = handle
   // The server keeps what an earlier version has sent by the document's name.
   const fileId = requireDocument(id).uploadedHash === undefined ? id : newId()
@@ -75,7 +75,9 @@ async function settleFile(handle: DocumentHandle): Promise<void> {
     return prepared
   })
   // What the server may have by this name is older.
-  if (file) await sendOwnFile(requireDocument(id), file, fileId)
+  if (!file) return undefined
+  await sendOwnFile(requireDocument(id), file, fileId)
+  return fileId
 }
 
 const isOnServer = (fileId: string): Promise<boolean> =>
@@ -103,8 +105,8 @@ async function sendFile(document: DocumentRecord, fileId: string): Promise<void>
 const filesOf = (id: string, pages: readonly PageRecord[]): string[] =>
   uniqueValues(pages.map(({ resourceReference }) => resourceReference?.id ?? id))
 
-async function sendFiles(id: string, pages: readonly PageRecord[]): Promise<void> {
-  for (const fileId of filesOf(id, pages)) await sendFile(requireDocument(id), fileId)
+async function sendFiles(id: string, pages: readonly PageRecord[], sentFileId?: string): Promise<void> {
+  for (const fileId of filesOf(id, pages)) if (fileId !== sentFileId) await sendFile(requireDocument(id), fileId)
 }
 
 // ---- all that belongs to the document ----
@@ -112,13 +114,13 @@ async function sendFiles(id: string, pages: readonly PageRecord[]): Promise<void
 const fetchAnswer = (id: string) => fetchDocument({ documentId: id }) as Promise<DocumentWithPagesApiRecord>
 
 /** What was there of it may have been deleted on another device; but it is this one's, and still wanted here. */
-async function fetchOrRestore(id: string): Promise<DocumentWithPagesApiRecord> {
+async function askOrRestore<T>(id: string, ask: () => Promise<T>): Promise<T> {
   try {
-    return await fetchAnswer(id)
+    return await ask()
   } catch (failure) {
     if (!hasStatus(failure, 404)) throw failure
     await restoreDocument({ documentId: id })
-    return fetchAnswer(id)
+    return ask()
   }
 }
 
@@ -146,9 +148,9 @@ async function isMissing({ id, lostSince, role }: DocumentRecord): Promise<boole
 }
 
 /** Makes the document on the server. */
-async function create(id: string): Promise<void> {
+async function create(id: string, sentFileId: string | undefined): Promise<void> {
   const pages = getDocumentPages(id)(getState())
-  await sendFiles(id, pages)
+  await sendFiles(id, pages, sentFileId)
   const { title, fileSource, sentPageIds = [] } = requireDocument(id)
   // Others may have come since its own file was taken.
   changeDocument(id, { sentPageIds: uniqueValues([...sentPageIds, ...pages.map((page) => page.id)]) })
@@ -168,13 +170,16 @@ async function create(id: string): Promise<void> {
 async function sendContents(id: string): Promise<void> {
   const refused: string[] = []
   const refuse = (what: string) => void refused.push(what)
-  const { document } = await fetchOrRestore(id)
-  const [layers, markups, bookmarks, scales] = await Promise.all([
-    layerSender(id, refuse),
-    markupSender(id, refuse),
-    bookmarkSender(id, refuse),
-    scaleSender(id, refuse),
-  ])
+  const [first, layers, markups, bookmarks, scales] = await askOrRestore(id, () =>
+    Promise.all([
+      fetchAnswer(id),
+      layerSender(id, refuse),
+      markupSender(id, refuse),
+      bookmarkSender(id, refuse),
+      scaleSender(id, refuse),
+    ]),
+  )
+  const { document } = first
   // Markups name their page and layer, which the server must know before them.
   const pages = pageSender(id, document, (some) => sendFiles(id, some))
   const senders: readonly Sender[] = [detailSender(id, document), pages, layers, markups.send, bookmarks, scales]
@@ -186,9 +191,14 @@ async function sendContents(id: string): Promise<void> {
     }
     return undefined
   }
+  let answer = first
   for (let isDone = false; !isDone; ) {
-    for (let send = findNext(); send; send = findNext()) await send()
-    const answer = await fetchAnswer(id)
+    // Most documents have nothing but their pages: then all is known.
+    let send = findNext()
+    if (send) {
+      for (; send; send = findNext()) await send()
+      answer = await fetchAnswer(id)
+    }
     // A page that is just being added comes along, too.
     isDone = await changePagesInTurn(id, async () => {
       if (findNext()) return false
@@ -213,8 +223,8 @@ async function uploadOnce(id: string, stopFollowing: () => void): Promise<void> 
   stopFollowing()
   changeDocument(id, { status: undefined })
   await withDocument({ documentId: id }, async (handle) => {
-    await settleFile(handle)
-    if (await isMissing(requireDocument(id))) await create(id)
+    const sentFileId = await settleFile(handle)
+    if (await isMissing(requireDocument(id))) await create(id, sentFileId)
     await sendContents(id)
     await getPersistor()?.flush()
   })
