@@ -97,11 +97,32 @@ function toText(keys: StateKeys, value: unknown): string | undefined {
   }
 }
 
+interface WrittenRecord extends StoredRecord {
+  readonly text: string
+}
+
+/** Waiting for each record by itself would take seconds for thousands. */
+function inBatches(records: { put(record: StoredRecord): Promise<unknown> }) {
+  const writes: Promise<unknown>[] = []
+  let size = 0
+  const end = () => Promise.all(writes.splice(0))
+  return {
+    end,
+    async put(record: WrittenRecord): Promise<void> {
+      writes.push(records.put(record))
+      size += RECORD_COST + record.text.length
+      if (size < BATCH_SIZE) return
+      size = 0
+      await end()
+    },
+  }
+}
+
 /** Characters of changes that the local storage takes for a while */
 const ROOM_OUTSIDE = 3_000_000
 
 /** The short ones first: the way back from a step with thousands of markups is longer than where they are now. */
-function thoseThatFit(records: readonly (StoredRecord & { readonly text: string })[]): readonly StoredRecord[] {
+function thoseThatFit(records: readonly WrittenRecord[]): readonly StoredRecord[] {
   let room = ROOM_OUTSIDE
   return records
     .toSorted((a, b) => a.text.length - b.text.length)
@@ -181,18 +202,13 @@ export class RecordWriter {
       // First, for a damaged record among them may get a new value now.
       await Promise.all(this.#leftovers.map((key) => records.delete(key)))
       await Promise.all([...this.#setAside, ...this.#leftOutside].map((record) => records.put(record)))
-      let size = 0
-      const writes: Promise<unknown>[] = []
+      const batches = inBatches(records)
       const shared: SavedChange[] = []
       for (const { keys, record } of this.#toRecords(changes, leftAt)) {
-        writes.push(records.put(record))
+        await batches.put(record)
         if (isShared(keys)) shared.push({ keys, text: record.text })
-        size += RECORD_COST + record.text.length
-        if (size < BATCH_SIZE) continue
-        await Promise.all(writes.splice(0))
-        size = 0
       }
-      await Promise.all(writes)
+      await batches.end()
       return shared
     }, 'readwrite')
   }
@@ -260,10 +276,12 @@ export class RecordWriter {
       const stored = await loadState({ ...this.#database, transaction: async (use) => use(records as never) })
       const changes = change(stored)
       await records.clear()
+      const batches = inBatches(records)
       for (const { keys, after } of changes) {
         const text = toText(keys, after)
-        if (text !== undefined) await records.put({ key: ['state', ...keys], text })
+        if (text !== undefined) await batches.put({ key: ['state', ...keys], text })
       }
+      await batches.end()
     }, 'readwrite')
     this.#leftSize = 0
   }
