@@ -95,6 +95,7 @@ function StoredText({ interaction, stored, text, viewportIndex, onNewId }: Store
   const { pageId: pageKey, dimensions } = interaction.state
   const before = useLatestRef(stored)
   const writing = useRef<Writing>(null)
+  const hasKept = useRef(false)
   const isDone = useRef(false)
   const [step] = useState(newId)
   const { id } = stored
@@ -104,6 +105,7 @@ function StoredText({ interaction, stored, text, viewportIndex, onNewId }: Store
     const { current } = writing
     if (!current?.words.trim() || isDone.current || !isWriting(id)) return
     writing.current = null
+    hasKept.current = true
     keepWords(pageKey, current, dimensions, { step }).catch(reportError)
     canvasAnnotationsEditionCancel(pageKey)
     // What came with the file is a markup of the user now. The field that is written in stays the same.
@@ -116,8 +118,12 @@ function StoredText({ interaction, stored, text, viewportIndex, onNewId }: Store
   const finish = () => {
     if (isDone.current || !isWriting(id)) return
     isDone.current = true
-    const kept = writing.current
-      ? keepWords(pageKey, writing.current, dimensions, { step })
+    // Somebody has deleted the text while its writer thought about the next word.
+    const isTaken = hasKept.current && !getAnnotation(getState(), pageKey, id)
+    const written =
+      writing.current ?? (isTaken ? { before: withoutReference(stored), words: text.content ?? '' } : null)
+    const kept = written
+      ? keepWords(pageKey, written, dimensions, { step })
       : canvasAnnotationsEditionApply(pageKey, { [pageKey.pageId]: [stored] })
     kept.catch(reportError)
     // Whoever hears of the same press may still ask what was written.

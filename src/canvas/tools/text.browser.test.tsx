@@ -254,10 +254,17 @@ test('an emptied text is deleted', async () => {
   await vi.waitFor(() => expect(markups()).toEqual([]))
 })
 
-test('new words in a text that somebody has deleted come back', async () => {
+test.each([
+  ['while they are typed', () => undefined],
+  ['in a pause', () => vi.waitFor(() => expect(markups()).toMatchObject([{ content: 'Old words again' }]))],
+])('new words in a text that somebody deletes %s come back, and the writing goes on', async (_, pause) => {
   await rewrite(' again')
+  await pause()
   setWholeState(setPageAnnotations(getState(), SAMPLE_PAGE, {}))
   await vi.waitFor(() => expect(markups()).toMatchObject([{ type: 'text', content: 'Old words again' }]))
+  await vi.waitFor(() => expect(document.activeElement).toBe(area()))
+  await userEvent.keyboard('!')
+  await vi.waitFor(() => expect(markups()).toMatchObject([{ content: 'Old words again!' }]))
 })
 
 test('a callout has its box where the drag leads, and is written at once', async () => {
