@@ -81,6 +81,8 @@ async function openWindow(browser = new SimulatedBrowser(), saved?: object, pers
       ...(await import('@/documents/annotations/collection')),
       ...(await import('@/documents/operations/document-fetching')),
       ...(await import('@/documents/operations/trash')),
+      ...(await import('@/documents/operations/bookmark-operations')),
+      ...(await import('@/documents/operations/layer-requests')),
       ...(await import('@/documents/operations/set-back-server')),
       ...(await import('@/annotations/records')),
       ...(await import('@/core/storage/tell-user')),
@@ -331,13 +333,35 @@ test('what another device does while an upload rests is not taken back', async (
   await changeOnServer(id, 'line 0')
   await changeOnServer(id, 'line 1', 'changed')
   await ann('PATCH', `/api/v1/documents/${id}`, { title: 'Ground floor' })
+  const other = await openElsewhere(id)
+  await other.do(async (app) => {
+    const there = {
+      id: 'there',
+      documentId: id,
+      pageId: keyOf(other, id, 1).pageId,
+      title: 'There',
+      parent: null,
+      index: 1,
+    }
+    await app.dispatch(app.addBookmarkAction(there))
+    await app.createLayerOnServer(
+      { documentId: id },
+      { id: 'walls', label: 'Walls', isStatic: false, isPrivate: false },
+    )
+  })
 
   const second = await openWindow(browser, state)
   await second.do((app) => app.dispatch(app.restoreDocumentData({ documentId: id })))
+  second.app.removeBookmarks(id, ['here'])
   await draw(second, id, 'later', 2)
   await second.do((app) => app.uploadDocument(id))
   await second.do((app) => app.fetchWholeDocument(id))
-  const whole = { ...WHOLE, title: 'Ground floor', pages: [[], ['changed'], ['later', 'line 2']] }
+  const whole = {
+    title: 'Ground floor',
+    pages: [[], ['changed'], ['later', 'line 2']],
+    bookmarks: ['There'],
+    layers: ['Doors', 'Walls'],
+  }
   for (const found of [read(second, id), await readElsewhere(id)]) expect(found).toEqual(whole)
 })
 

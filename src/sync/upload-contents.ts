@@ -110,6 +110,12 @@ function asKnown<T extends { readonly id: string }>(
 /** Brings the things of a kind on the server to what they are here. */
 function createSender<T extends { readonly id: string }>(id: string, kind: Kind<T>, refuse: Refuse): Sender {
   const known = byId(asKnown(id, kind.stored, kind.read()))
+  const sentIds = () => findDocument(id)?.sentPartIds ?? []
+  const remember = (items: readonly T[]) => {
+    const ids = items.map((item) => item.id)
+    if (ids.length > 0) changeDocument(id, { sentPartIds: uniqueValues([...sentIds(), ...ids]) })
+  }
+  if (kind.remove) remember(kind.read())
   const isKnown = (item: T): boolean => {
     const stored = known.get(item.id)
     return stored === item || (stored !== undefined && isStoredAs(kind.toApi(item), kind.toApi(stored)))
@@ -118,9 +124,11 @@ function createSender<T extends { readonly id: string }>(id: string, kind: Kind<
     const here = kind.read()
     const ids = new Set(here.map(({ id }) => id))
     const changed = here.filter((item) => !isKnown(item))
-    const gone = kind.remove ? [...known.values()].filter(({ id }) => !ids.has(id)) : []
+    // What somebody has added on another device stays.
+    const gone = kind.remove ? sentIds().flatMap((sentId) => (ids.has(sentId) ? [] : (known.get(sentId) ?? []))) : []
     if (changed.length + gone.length === 0) return undefined
     return async () => {
+      if (kind.remove) remember(changed)
       if (gone.length > 0) await kind.remove?.(gone)
       for (const { id } of gone) known.delete(id)
       for (let from = 0; from < changed.length; from += kind.most) {

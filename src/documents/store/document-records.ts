@@ -105,6 +105,8 @@ export interface DocumentRecord {
   readonly sentPageIds?: readonly string[]
   /** The name and tags that the server was given then: what others have made of them since stays. */
   readonly sentDetails?: SentDetails
+  /** The bookmarks and layers that it was given then: what others have added since stays. */
+  readonly sentPartIds?: readonly string[]
   /** An earlier version has sent a file by the document's name, which the server keeps. The pages may have changed since. */
   readonly uploadedHash?: string
   /** The server was set back to what it had then, and may lack what was done since. It is here, and goes there anew. */

@@ -323,7 +323,15 @@ export const setDocumentFromFetch = defineAction(
 /** The server has all of a document that was made here: from now on, its word holds. */
 export const handDocumentOver = defineAction('handOver', (root, { document }: DocumentWithPages) =>
   updateDocumentEntry(document.id, (stored) =>
-    without({ ...stored, ...document }, 'status', 'sentPageIds', 'sentDetails', 'uploadedHash', 'lostSince'),
+    without(
+      { ...stored, ...document },
+      'status',
+      'sentPageIds',
+      'sentDetails',
+      'sentPartIds',
+      'uploadedHash',
+      'lostSince',
+    ),
   )(root),
 )
 

@@ -48,6 +48,7 @@ const DOCUMENT_CHECKS: Checks<DocumentRecord> = {
   batchId: isText,
   status: isNumber,
   sentPageIds: isListOf(isText),
+  sentPartIds: isListOf(isText),
   sentDetails: hasFields({ title: isText, tags: isListOf(isText) }),
   uploadedHash: isText,
   lostSince: isNumber,
