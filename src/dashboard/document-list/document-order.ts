@@ -1,4 +1,5 @@
-import type { DocumentRecord } from '@/documents/store/document-records'
+import { getState } from '@/core/store/access'
+import { type DocumentRecord, getOwnerName } from '@/documents/store/document-records'
 import { DOCUMENT_SORT_OPTIONS, type DocumentSortKey, type SortedField } from '@/documents/store/document-sorting'
 
 /** Derived once for each record; records never change. */
@@ -35,7 +36,7 @@ const bySource = byText(sourceOf)
 const ORDERS: Readonly<Record<SortedField, Compare>> = {
   name: byText(titleOf),
   location: (a, b) => Number(Boolean(a.isCloud)) - Number(Boolean(b.isCloud)) || bySource(a, b),
-  author: byText(({ owner }) => owner),
+  author: byText((document) => getOwnerName(document)(getState())),
   // What the user has just made isn't older than all others. What others share doesn't hide what was opened last.
   lastOpened: byNumber(({ openedAt, createdAt, role }) => openedAt ?? (role === 'owner' ? createdAt : undefined)),
   deleted: byNumber(({ deletedAt }) => deletedAt),

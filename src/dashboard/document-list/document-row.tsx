@@ -1,6 +1,7 @@
 import { memo } from 'react'
+import { useStoreSelector } from '@/core/store/access'
 import { DateFromNow } from '@/document-actions/details/dates'
-import { isDocumentDeleted } from '@/documents/store/document-records'
+import { getOwnerName, isDocumentDeleted } from '@/documents/store/document-records'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { useIsReadable } from '@/ui/kit/list/scroll-pace'
@@ -62,6 +63,7 @@ export const DocumentRow = memo(function DocumentRow({
 }: Omit<DocumentRowProps, 'isSelecting'>) {
   const gestures = useMouseGestures(document.id)
   const isDeleted = isDocumentDeleted(document)
+  const author = useStoreSelector(getOwnerName(document))
   const isReadable = useIsReadable()
   const label = (
     <LongName
@@ -81,7 +83,7 @@ export const DocumentRow = memo(function DocumentRow({
         thumbnail: size !== 'sm' && <Thumbnail document={document} size={ROW_PICTURES[size].picture} />,
         label,
         location: <LocationItem document={document} withHint />,
-        author: document.owner,
+        author,
         lastOpened: <LastOpened document={document} never="-" />,
         created: document.createdAt && <DateFromNow date={document.createdAt} />,
         pages: document.pageCount,

@@ -4,12 +4,17 @@ import { appConfig } from '@/core/platform/environment'
 import { isWindowsPlatform } from '@/core/platform/platform'
 import { useStoreSelector } from '@/core/store/access'
 import { DAY } from '@/core/text/dates'
-import { getCurrentUser } from '@/core/user/current-user'
+import { getCurrentUser, isGuestUserId } from '@/core/user/current-user'
 import { DAY_MS } from '@/core/values/numbers'
 import { pluralize } from '@/core/values/text'
 import { canSyncExternalFile } from '@/documents/operations/document-edits'
 import { DELETED_RETENTION_DAYS } from '@/documents/operations/trash'
-import { type DocumentRecord, isCloudDocument, isDocumentDeleted } from '@/documents/store/document-records'
+import {
+  type DocumentRecord,
+  getOwnerName,
+  isCloudDocument,
+  isDocumentDeleted,
+} from '@/documents/store/document-records'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { UserAvatar } from '@/ui/kit/user-avatar'
@@ -28,9 +33,11 @@ const Fact = ({ name, children }: { readonly name: string; readonly children: Re
 const OpenedDate = ({ date }: { readonly date: number | undefined }) =>
   date ? <DateFromNow date={date} /> : 'Never opened'
 
-function Owner({ document: { ownerId = '', owner, users } }: { readonly document: DocumentRecord }) {
+function Owner({ document }: { readonly document: DocumentRecord }) {
+  const { ownerId = '', users } = document
   const currentUser = useStoreSelector(getCurrentUser)
-  const known = ownerId === currentUser.id ? currentUser : users?.[ownerId]
+  const owner = useStoreSelector(getOwnerName(document))
+  const known = ownerId === currentUser.id || isGuestUserId(ownerId) ? currentUser : users?.[ownerId]
   const user = { ...(known ?? { id: ownerId }), fullName: owner }
   return (
     <span className="flex items-center justify-end gap-1.5">

@@ -1,4 +1,6 @@
 import { getUserFullName } from '@/account/profile'
+import type { RootState } from '@/core/store/root-state'
+import { getCurrentUser, isGuestUserId } from '@/core/user/current-user'
 import type { PdfDocumentKey } from '@/core/values/document-keys'
 import { type PageApiRecord, type PageRecord, pageFromApi } from './page-records'
 import type { DocumentRole } from './role-permissions'
@@ -160,6 +162,12 @@ export const isTrashable = (document: MaybeDocument, userId: string): boolean =>
   isOwnCloudDocument(document, userId) && !document?.fileSource
 export const isSharedWithMe = (document: MaybeDocument, userId: string): boolean =>
   isCloudDocument(document) && document?.ownerId !== userId
+
+/** Who works on what was made without an account reads their own name, as they do beside its markups. */
+export const getOwnerName =
+  ({ ownerId = '', owner }: DocumentRecord) =>
+  (state: RootState): string | undefined =>
+    isGuestUserId(ownerId) ? getUserFullName(getCurrentUser(state)) : owner
 
 // ---- the server's form ----
 
