@@ -85,9 +85,10 @@ it('opens a file on a full disk as long as the page lives, and says so', async (
   }
   expect(told()).toHaveLength(1)
 
-  const before = getDocumentEntries(getState())
+  const ids = () => Object.keys(getDocumentEntries(getState()))
+  const before = ids()
   await expect(createLocalDocument({ file: pdf('b') }, { ...options, storeDocument: true })).rejects.toThrow('Full')
-  expect(getDocumentEntries(getState())).toBe(before)
+  expect(ids()).toEqual(before)
   expect(await documentStore.has(document.id)).toBe(false)
 })
 

@@ -404,7 +404,9 @@ test('what somebody else writes meanwhile stays, and who types nothing changes n
 })
 
 test('whoever may no longer change a text is given the words', async () => {
-  await rewrite(' of mine')
+  await rewrite('{End}')
+  // In one go: after a pause, the words would be on the page already.
+  document.execCommand('insertText', false, ' of mine')
   changeText({ isLocked: true })
   area()?.blur()
   await vi.waitFor(() => expect(getMessagesList(getState())).toEqual(['words Old words of mine']))
