@@ -6,11 +6,14 @@ const viewer = (connectionId: string): Viewer => ({ userId: `user ${connectionId
 const [ann, ben, me] = [viewer('ann'), viewer('ben'), viewer('me')]
 
 /** The alerts after each of these moments: who presents, and whom the user follows */
-function play(...moments: readonly (readonly [presenting: readonly Viewer[], followed: Viewer | null])[]) {
+function play(
+  ...moments: readonly (readonly [presenting: readonly Viewer[], followed: Viewer | null, there?: readonly Viewer[]])[]
+) {
   let alerts: readonly PresenterAlert[] = []
   let before: readonly Viewer[] = []
-  return moments.map(([canvasPresentingUsers, canvasFollowingUser]) => {
-    alerts = updateAlerts(alerts, { canvasPresentingUsers, canvasFollowingUser, canvasMyConnectionId: 'me' }, before)
+  return moments.map(([canvasPresentingUsers, canvasFollowingUser, canvasActiveUsers = [ann, ben]]) => {
+    const presence = { canvasActiveUsers, canvasPresentingUsers, canvasFollowingUser, canvasMyConnectionId: 'me' }
+    alerts = updateAlerts(alerts, presence, before)
     before = canvasPresentingUsers
     return shownAlerts(alerts, canvasFollowingUser).map(alertKey).join(' ')
   })
@@ -31,13 +34,14 @@ test.each([
     [[ben], ann],
     ['', 'ann-stoppedPresenting ben-newPresenter'],
   ],
+  ['whose line breaks has not stopped presenting', [[ann], ann], [[], ann, [ben]], ['', '']],
   ['one who only was followed has not stopped anything', [[], ann], [[], ann], ['', '']],
 ] as const)('%s', (_, first, second, expected) => {
   expect(play(first, second)).toEqual(expected)
 })
 
 test('who has said no is asked again only when the same person presents anew', () => {
-  const presence = { canvasFollowingUser: null, canvasMyConnectionId: 'me' }
+  const presence = { canvasActiveUsers: [ann], canvasFollowingUser: null, canvasMyConnectionId: 'me' }
   const refused = updateAlerts([], { ...presence, canvasPresentingUsers: [ann] }, []).map((alert) => ({
     ...alert,
     isDismissed: true,

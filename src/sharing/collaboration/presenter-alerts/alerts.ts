@@ -15,7 +15,10 @@ const isAmong = (viewers: readonly Viewer[], { connectionId }: Viewer) =>
 /** What there is to ask after somebody has begun or ended to present. `before` are those who presented until then. */
 export function updateAlerts(
   alerts: readonly PresenterAlert[],
-  presence: Pick<PresenceState, 'canvasPresentingUsers' | 'canvasFollowingUser' | 'canvasMyConnectionId'>,
+  presence: Pick<
+    PresenceState,
+    'canvasActiveUsers' | 'canvasPresentingUsers' | 'canvasFollowingUser' | 'canvasMyConnectionId'
+  >,
   before: readonly Viewer[],
 ): readonly PresenterAlert[] {
   const { canvasPresentingUsers, canvasFollowingUser: followed, canvasMyConnectionId: mine } = presence
@@ -28,8 +31,10 @@ export function updateAlerts(
   const started = presenting
     .filter((presenter) => !kept.some((alert) => alert.presenter.connectionId === presenter.connectionId))
     .map((presenter): PresenterAlert => ({ presenter, type: 'newPresenter', isDismissed: false }))
+  // Whose line is broken has stopped nothing, and mostly comes back.
   const hasStopped =
     followed &&
+    isAmong(presence.canvasActiveUsers, followed) &&
     !isAmong(presenting, followed) &&
     isAmong(before, followed) &&
     !kept.some(({ type }) => type === 'stoppedPresenting')

@@ -126,15 +126,15 @@ function Alerts({ documentId }: { readonly documentId: string }) {
   const presence = usePresence((state) => state)
   const [alerts, setAlerts] = useState<readonly PresenterAlert[]>([])
   const before = useRef<Pick<PresenceState, 'canvasPresentingUsers' | 'canvasMyConnectionId'>>(undefined)
-  const { canvasPresentingUsers, canvasFollowingUser, canvasMyConnectionId } = presence
+  const { canvasActiveUsers, canvasPresentingUsers, canvasFollowingUser, canvasMyConnectionId } = presence
   useEffect(() => {
-    const now = { canvasPresentingUsers, canvasFollowingUser, canvasMyConnectionId }
+    const now = { canvasActiveUsers, canvasPresentingUsers, canvasFollowingUser, canvasMyConnectionId }
     // With a new connection, nobody is known to present yet: that isn't the end of it.
     const isSame = before.current?.canvasMyConnectionId === canvasMyConnectionId
     const previous = (isSame && before.current?.canvasPresentingUsers) || []
     before.current = now
     setAlerts((last) => updateAlerts(last, now, previous))
-  }, [canvasPresentingUsers, canvasFollowingUser, canvasMyConnectionId])
+  }, [canvasActiveUsers, canvasPresentingUsers, canvasFollowingUser, canvasMyConnectionId])
   const shown = shownAlerts(alerts, canvasFollowingUser)
   const dismiss = ({ presenter }: PresenterAlert) =>
     setAlerts((last) =>
