@@ -45,15 +45,20 @@ async function send(userId: string, signal: AbortSignal): Promise<void> {
     }
   }
 
+  /** To be written down before they go: without an answer, they have to go again just as they were. */
+  async function noteTried(next: readonly Sent[]): Promise<void> {
+    const sentNow = new Set(next.flatMap(({ ids }) => ids))
+    tried = [...tried.filter((ids) => !ids.some((id) => sentNow.has(id))), ...next.map(({ ids }) => ids)]
+    await triedNote.write(userId, tried).catch(reportError)
+  }
+
   async function flush(): Promise<void> {
     const folded = foldCommands(waiting.values(), tried)
     const unsent = folded.filter((command) => !isSent(command))
     if (unsent.length > 0) await answerCommands(unsent.map((command) => answerOf(command)))
     for (let left = folded.filter(isSent).filter(canGo); left.length > 0 && !signal.aborted; ) {
       const next = takePost(left)
-      const sentNow = new Set(next.flatMap(({ ids }) => ids))
-      tried = [...tried.filter((ids) => !ids.some((id) => sentNow.has(id))), ...next.map(({ ids }) => ids)]
-      await triedNote.write(userId, tried).catch(reportError)
+      await noteTried(next)
       if (!(await tryPost(next))) {
         left = left.filter(canGo)
         continue
@@ -66,7 +71,14 @@ async function send(userId: string, signal: AbortSignal): Promise<void> {
 
   /** The page is closed, and its user may never come back: what waits goes at once. Should it go again, that does no harm. */
   function sendAtLast(): void {
-    let left = foldCommands(waiting.values(), tried).filter(isSent).filter(canGo)
+    const begun = new Set<string>()
+    // Nobody waits for answers any more: a deletion might overtake what it follows, would find nothing, and count as done.
+    let left = foldCommands(waiting.values(), tried).filter((command): command is Sent => {
+      const isFirst = !begun.has(command.annotationId)
+      begun.add(command.annotationId)
+      return isSent(command) && canGo(command) && (isFirst || command.sent.type !== 'del')
+    })
+    void noteTried(left)
     while (left.length > 0) {
       const next = new Set(takePost(left))
       post([...next]).catch(() => undefined)

@@ -165,7 +165,11 @@ export type SentTogether = readonly string[]
 
 /** What the sender has to know of each user in its next session */
 const note = <T>(name: string) => ({
-  write: (userId: string, value: T): Promise<unknown> => database.set(`!${name} ${userId}`, JSON.stringify(value)),
+  /** Also for a page that may be gone after this call */
+  write(userId: string, value: T): Promise<unknown> {
+    const [key, val] = [`!${name} ${userId}`, JSON.stringify(value)]
+    return database.writeAtOnce([{ key, val, createdAt: Date.now() }]).catch(() => database.set(key, val))
+  },
   async read(userId: string): Promise<T | undefined> {
     const record = await database.get(`!${name} ${userId}`)
     return record ? JSON.parse(record.val) : undefined

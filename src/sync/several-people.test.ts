@@ -336,6 +336,36 @@ test('what was done to hundreds of markups at once is kept, though the window is
   expect([...groupedBy(seen, String)].map(([look, all]) => [look, all.length])).toEqual([['#ff0000 20', 320]])
 })
 
+test('what went to the server as its page was closed can be deleted by the next one', async () => {
+  const pageKey = await shareDocument()
+  const browser = new SimulatedBrowser()
+  const page = new EventTarget()
+  Object.assign(globalThis, {
+    addEventListener: page.addEventListener.bind(page),
+    removeEventListener: page.removeEventListener.bind(page),
+  })
+  const ann = await openTab(browser, 'ann', pageKey)
+  Object.assign(globalThis, { addEventListener: undefined, removeEventListener: undefined })
+  const ben = await openTab(new SimulatedBrowser(), 'ben', pageKey)
+  await ann.do(({ add }) => add(line))
+  await allSent([ann])
+  await ann.do(({ add }) => add({ subject: 'last' }))
+  ann.tab.run(() => page.dispatchEvent(new Event('pagehide')))
+  await Promise.resolve()
+  // All that it does from now on is lost, but for what is on its way.
+  for (const database of ann.tab.openDatabases.splice(0)) database.close()
+  await expect.poll(() => ben.do(({ sync, onPage }) => sync().then(() => Object.keys(onPage()).length))).toBe(2)
+  await ann.tab.kill()
+
+  const next = await openTab(browser, 'ann', pageKey)
+  const last = Object.values(ben.app.onPage()).find(({ subject }) => subject === 'last') as AnnotationRecord
+  await next.do(({ show }) => show(last))
+  await next.do(({ remove }) => remove(last))
+  await allSent([next])
+  await ben.do(({ sync }) => sync())
+  expect(Object.keys(ben.app.onPage())).toHaveLength(1)
+})
+
 test('a change of what somebody has deleted brings nothing back, and is no step', async () => {
   const pageKey = await shareDocument()
   const ann = await openTab(new SimulatedBrowser(), 'ann', pageKey)
