@@ -20,6 +20,9 @@ test.each([
   ['I go on where they end a sentence', 'Plan', 'Plan, too', 'Plan east', 'Plan east, too', []],
   ['I write all anew, they added a word', 'Plan east', 'Site', 'Plan west east', 'Site', ['west']],
   ['a line each', 'a\nb\nc', 'a!\nb\nc', 'a\nb\nc?', 'a!\nb\nc?', []],
+  ['I take back my line, they wrote one like it', 'To do\nA 1\nB 1', 'To do\nA 1', 'To do\nB 1\nC 1', 'To do\nC 1', []],
+  ['I add a line, they change those before it', 'A 2\nB 2', 'A 2\nB 2\nC 2', 'A 1\nB 1', 'A 1\nB 1\nC 2', []],
+  ['they went on in the line that I added', 'To do:', 'To do:\nAnn', 'To do:\nAnn 1', 'To do:\nAnn 1', []],
   ['a writing without room between words', '床を張る', '床板を張る', '床を塗る', '床板を塗る', []],
 ])('%s', (_, base, mine, theirs, text, lost) => {
   expect(mergeTexts(base, mine, theirs)).toEqual({ text, lost })

@@ -115,13 +115,8 @@ function joinBeside(
   return text + base.slice(at).join('')
 }
 
-/**
- * A text that two have changed: what I made of `base`, with what has come since. Where both changed the same words, mine
- * stand.
- */
-export function mergeTexts(base: string, mine: string, theirs: string): MergedText {
-  if (mine === base || mine === theirs) return { text: theirs, lost: [] }
-  if (theirs === base) return { text: mine, lost: [] }
+/** Word by word: where both changed the same ones, mine stand. */
+function mergeWords(base: string, mine: string, theirs: string): MergedText {
   const lost: string[] = []
   const parts = diff3Merge(wordsOf(mine), wordsOf(base), wordsOf(theirs))
   const text = parts
@@ -142,4 +137,30 @@ export function mergeTexts(base: string, mine: string, theirs: string): MergedTe
     })
     .join('')
   return { text, lost }
+}
+
+/** Each with the sign before it, the first as well: so a line is the same wherever it stands. */
+const linesOf = (text: string): string[] => `\n${text}`.match(/\n[^\n]*/g) ?? []
+
+/**
+ * A text that two have changed: what I made of `base`, with what has come since. Where both changed the same words, mine
+ * stand.
+ */
+export function mergeTexts(base: string, mine: string, theirs: string): MergedText {
+  if (mine === base || mine === theirs) return { text: theirs, lost: [] }
+  if (theirs === base) return { text: mine, lost: [] }
+  const lost: string[] = []
+  // Lines of a list share words: word by word, part of one line would be taken for that of another.
+  const text = diff3Merge(linesOf(mine), linesOf(base), linesOf(theirs))
+    .map(({ ok, conflict }) => {
+      if (!conflict) return ok.join('')
+      const { a: ours, b: other, o: before } = conflict
+      const joined = before.length > 0 ? joinBeside('left', before, ours, other) : undefined
+      if (joined !== undefined) return joined
+      const merged = mergeWords(before.join(''), ours.join(''), other.join(''))
+      lost.push(...merged.lost)
+      return merged.text
+    })
+    .join('')
+  return { text: text.replace(/^\n/, ''), lost }
 }
