@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef, useState } from 'react'
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { isTextType } from '@/annotations/kinds'
 import type { PageDimensions } from '@/annotations/page-dimensions'
@@ -12,7 +12,7 @@ import { getCurrentUserId } from '@/core/user/current-user'
 import type { PageKey } from '@/core/values/document-keys'
 import { newId } from '@/core/values/ids'
 import { type Changeset, getAnnotation } from '@/documents/annotations/collection'
-import type { HistoryOptions } from '@/documents/annotations/history'
+import { canvasHistoryBookUndo, getDocumentHistory, type HistoryOptions } from '@/documents/annotations/history'
 import { getPageSelection } from '@/documents/annotations/selection'
 import { canEditAnnotation } from '@/documents/store/role-permissions'
 import { getDocumentRole } from '@/documents/worker/open-documents'
@@ -28,6 +28,7 @@ import { TextArea, type TextRecord } from '../renderers/text/text-area'
 import { offsetOntoPage } from '../renderers/text/text-on-page'
 import { useStream } from '../viewport/pointer-surface/playground'
 import type { PageInteraction } from './gestures/page-interaction'
+import { endings } from './grippers/text-buttons'
 import { useUnfinishedWork } from './unfinished-work'
 
 const isText = (annotation: AnnotationRecord): annotation is TextRecord => isTextType(annotation.type)
@@ -131,8 +132,19 @@ function StoredText({ interaction, stored, text, viewportIndex, onNewId }: Store
       if (isWriting(id)) uiSet('canvasEditTextAnnotation', null)
     })
   }
+  /** Also what others have seen already */
+  const discard = () => {
+    if (isDone.current || !isWriting(id)) return
+    isDone.current = true
+    uiSet('canvasEditTextAnnotation', null)
+    canvasAnnotationsEditionCancel(pageKey)
+    const isNewest = getDocumentHistory(getState(), pageKey).undo?.at(-1)?.entryId === step
+    if (isNewest && getAnnotation(getState(), pageKey, id)) canvasHistoryBookUndo(pageKey).catch(reportError)
+  }
   const latest = useLatestRef(finish)
+  const latestDiscard = useLatestRef(discard)
   useLayoutEffect(() => () => latest.current(), [latest])
+  useEffect(() => endings.add((isKept) => (isKept ? latest : latestDiscard).current()), [latest, latestDiscard])
   useStream(interaction.surface.start$, finish)
   useUnfinishedWork(() => {
     const { current } = writing

@@ -267,6 +267,19 @@ test.each([
   await vi.waitFor(() => expect(markups()).toMatchObject([{ content: 'Old words again!' }]))
 })
 
+test.each([
+  ['Cancel', 'Old words'],
+  ['Confirm', 'Old words again and again'],
+])('"%s" beside a text counts for all that was written since it was opened', async (name, content) => {
+  await rewrite(' again')
+  await vi.waitFor(() => expect(markups()).toMatchObject([{ content: 'Old words again' }]))
+  await userEvent.keyboard(' and again')
+  await userEvent.click(find(`[aria-label="Text ${name} Gripper"]`))
+  await vi.waitFor(() => expect([markups()[0]?.content, area()]).toEqual([content, null]))
+  await canvasHistoryBookUndo(SAMPLE_PAGE)
+  expect([markups()[0]?.content, canUndo(SAMPLE_PAGE)(getState())]).toEqual(['Old words', false])
+})
+
 test('a callout has its box where the drag leads, and is written at once', async () => {
   open('callout')
   await realInput.mouse('down', [300, 300])

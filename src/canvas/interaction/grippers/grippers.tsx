@@ -47,8 +47,6 @@ export function Grippers(props: GrippersProps) {
   const { isNarrowX, isNarrowY } = roomOf(layout)
 
   const textButtons = useTextButtons({
-    pageKey: pageId,
-    stored: only,
     shown: changedSelectedAnnotations[0],
     hasText,
     isWriting,
