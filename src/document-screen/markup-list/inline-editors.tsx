@@ -103,13 +103,10 @@ interface TextEditorProps {
 export function TextEditor({ request, row = request.row, actions, onClose }: TextEditorProps) {
   const { field, name, anchor } = request
   const isDone = useRef(false)
-  const save = (words: string, before: string) => {
-    const write = { content: actions.setContent, subject: actions.setSubject, label: actions.setLabel }[field]
-    void write(row, words, before)
-  }
   const place = { side: 'bottom', align: 'start' } as const
   const anchorStyle = { position: 'fixed', left: anchor.left, top: anchor.top, height: anchor.height } as const
   if (field !== 'content') {
+    const write = field === 'subject' ? actions.setSubject : actions.setLabel
     return (
       <SubjectPopover
         {...place}
@@ -119,7 +116,7 @@ export function TextEditor({ request, row = request.row, actions, onClose }: Tex
         placeholder={placeholderOf(name)}
         open
         onOpenChange={(isOpen) => isOpen || onClose()}
-        onUpdate={save}
+        onUpdate={(words, before) => void write(row, words, before)}
       />
     )
   }
@@ -141,7 +138,7 @@ export function TextEditor({ request, row = request.row, actions, onClose }: Tex
           note={row.content}
           markup={row.annotation}
           isDone={isDone}
-          onSave={save}
+          onSave={(words, before, step) => void actions.setContent(row, words, before, step)}
         />
         <Popover.Arrow />
       </Popover.Content>

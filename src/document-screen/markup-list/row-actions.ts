@@ -54,6 +54,8 @@ interface EditOptions {
   readonly isAlone?: boolean
   /** What somebody has typed */
   readonly words?: string
+  /** All that is done under this name is taken back at once. */
+  readonly step?: string
 }
 
 function tellUnchanged({ id }: MarkupRow, why: string, words?: string): void {
@@ -100,12 +102,12 @@ export function createRowActions({ documentKey, document, viewport }: ListPlace)
   async function edit(
     row: MarkupRow,
     change: Change,
-    { isAlone = false, words }: EditOptions = {},
+    { isAlone = false, words, step }: EditOptions = {},
   ): Promise<MarkupRow> {
     const pageKey = await find(row, words)
     if (!pageKey) return row
     const ids = isAlone ? [row.id] : idsOf(markupsOf(pageKey, [row]))
-    const editing = dispatch(editAnnotations(pageKey, ids, change))
+    const editing = dispatch(editAnnotations(pageKey, ids, change, { step }))
     if (!editing) tellUnchanged(row, `"${row.subject}" is locked or belongs to somebody else`, words)
     const added = (await editing)?.changes.add.filter(isListedAnnotation) ?? []
     const [annotation] = added
@@ -130,13 +132,13 @@ export function createRowActions({ documentKey, document, viewport }: ListPlace)
     toggleLock: toggleAll('isLocked'),
     toggleHidden: toggleAll('isHidden'),
     /** The box becomes as high as its new text. */
-    setContent(row: MarkupRow, words: string, before: string) {
+    setContent(row: MarkupRow, words: string, before: string, step: string) {
       const dimensions = getPageById(row.pageId)(getState())?.dimensions
       const write: Change = (annotation) => {
         const content = joinWritten(before, words, flattenIfReference(annotation).content ?? '')
         return applyEdition(annotation, { text: { content } }, dimensions)
       }
-      return edit(row, write, { isAlone: true, words })
+      return edit(row, write, { isAlone: true, words, step })
     },
     setLabel(row: MarkupRow, words: string, before: string) {
       const write: Change = (annotation) => {

@@ -35,7 +35,7 @@ test.each<[string, TextRequest['field'], 'setSubject' | 'setContent']>([
   await expect.element(input).toHaveFocus()
   await userEvent.keyboard('s')
   await page.getByRole('button', { name: 'Save' }).click()
-  expect(actions[setter].mock.calls).toEqual([[expect.anything(), 'Gateways', 'Gate']])
+  expect(actions[setter].mock.calls.map((call) => call.slice(1, 3))).toEqual([['Gateways', 'Gate']])
   expect(onClose).toHaveBeenCalled()
 })
 
@@ -52,7 +52,10 @@ test('others see what is written in a small window as soon as its writer looks e
   await expect.element(page.getByRole('textbox', { name: 'Content' })).toHaveFocus()
   await userEvent.keyboard('{End}way')
   dispatchEvent(new FocusEvent('blur'))
-  expect(setContent.mock.calls).toEqual([[expect.anything(), 'Doorway', 'Door']])
+  const step = expect.any(String)
+  expect(setContent.mock.calls).toEqual([[expect.anything(), 'Doorway', 'Door', step]])
   await userEvent.keyboard('s{Escape}')
-  await vi.waitFor(() => expect(setContent.mock.calls[1]).toEqual([expect.anything(), 'Door', 'Doorway']))
+  await vi.waitFor(() => expect(setContent.mock.calls[1]).toEqual([expect.anything(), 'Door', 'Doorway', step]))
+  // Together, they are nothing to take back.
+  expect(setContent.mock.calls[1]?.[3]).toBe(setContent.mock.calls[0]?.[3])
 })
