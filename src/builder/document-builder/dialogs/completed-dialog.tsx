@@ -45,7 +45,8 @@ const FOLLOW_UPS = {
     run(output) {
       openDocuments(idsOf(output))
       // It takes its time, and what is put together next must not go at its end.
-      uploadDocumentsToCloud(idsOf(output)).catch((failure) => console.error('Uploading failed', failure))
+      // They go one after the other, and the list shows the newest first: so the first part goes last.
+      uploadDocumentsToCloud(idsOf(output).toReversed()).catch((failure) => console.error('Uploading failed', failure))
     },
   },
 } satisfies Record<string, FollowUp>
