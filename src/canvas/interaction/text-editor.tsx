@@ -107,10 +107,11 @@ function StoredText({ interaction, stored, text, viewportIndex, onNewId }: Store
     if (!current?.words.trim() || isDone.current || !isWriting(id)) return
     writing.current = null
     hasKept.current = true
+    const selected = getPageSelection(getState(), pageKey) ?? []
     keepWords(pageKey, current, dimensions, { step }).catch(reportError)
     canvasAnnotationsEditionCancel(pageKey)
     // What came with the file is a markup of the user now. The field that is written in stays the same.
-    const [own] = getPageSelection(getState(), pageKey) ?? []
+    const own = getPageSelection(getState(), pageKey)?.find((each) => !selected.includes(each))
     if (own && !getAnnotation(getState(), pageKey, id)) {
       onNewId(own)
       uiSet('canvasEditTextAnnotation', own)

@@ -211,9 +211,10 @@ const text = normalizeAnnotation({
   bounds: makeRect(100, 400, 200, 418),
 })
 
-/** Begins to write in a stored text, and writes. */
-async function rewrite(words: string, stored = text) {
-  setWholeState(setPageSelection(setPageAnnotations(getState(), SAMPLE_PAGE, { text: stored }), SAMPLE_PAGE, ['text']))
+/** Begins to write in a stored text, and writes. It may be selected with others of its group. */
+async function rewrite(words: string, stored = text, group: Record<string, AnnotationRecord> = {}) {
+  const all = { ...group, text: stored }
+  setWholeState(setPageSelection(setPageAnnotations(getState(), SAMPLE_PAGE, all), SAMPLE_PAGE, Object.keys(all)))
   setDocumentPages(SAMPLE_PAGE.documentId, [
     { id: SAMPLE_PAGE.pageId, index: 0, dimensions: pageDimensionsFromCrop([0, 800, 600, 0], 0) },
   ])
@@ -387,20 +388,21 @@ test('words that are added to a text are there soon, and others write in it with
 test('the field stays the same when a text of the file becomes a markup of its own', async () => {
   const annotation = { ...text, id: 'inner' }
   const inFile = { ...text, type: 'documentReference', referenceId: 'ref', annotation } as unknown as AnnotationRecord
-  await rewrite(' and', inFile)
+  const door = { ...text, id: 'door', content: 'Door', groupId: 'group' }
+  await rewrite(' and', { ...inFile, groupId: 'group' }, { door })
   const field = area()
   await vi.waitFor(() =>
     expect(
       markups()
         .map(({ type }) => type)
         .toSorted(),
-    ).toEqual(['documentDereference', 'text']),
+    ).toEqual(['documentDereference', 'text', 'text']),
   )
   await userEvent.keyboard(' more{Escape}')
   await vi.waitFor(() => expect(markups().map(({ content }) => content)).toContain('Old words and more'))
   expect(field?.value).toBe('Old words and more')
   await canvasHistoryBookUndo(SAMPLE_PAGE)
-  expect(markups()).toMatchObject([{ type: 'documentReference', referenceId: 'ref' }])
+  expect(markups()).toContainEqual(expect.objectContaining({ type: 'documentReference', referenceId: 'ref' }))
 })
 
 test('what somebody else writes meanwhile stays, and who types nothing changes nothing', async () => {
