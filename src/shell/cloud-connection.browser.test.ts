@@ -1,12 +1,25 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { NetworkRequestError } from '@/core/errors'
 import { dispatch, getState } from '@/core/store/access'
 import { setWholeState } from '@/core/store/store'
 import { setCurrentUser } from '@/core/user/current-user'
 import { createVirtualDocumentAction, getVirtualDocument } from '@/documents/operations/document-edits'
-import { addDocument, getDocumentEntries } from '@/documents/store/documents-slice'
+import { getDocumentWishes, wishForPlace } from '@/documents/store/document-wishes'
+import { addDocument, getDocumentEntries, getDocumentsFetchStatus } from '@/documents/store/documents-slice'
 import { setDocumentPages } from '@/documents/store/pages-slice'
 import { leaveDocumentsToDevice, putDocumentsAside } from '@/documents/store/waiting-documents'
+import { deleteDocument, fetchAllDocuments } from '@/services/document-requests'
 import { connectCloud } from './cloud-connection'
+
+const hub = vi.hoisted(() => ({ starters: new Set<() => void>() }))
+vi.mock('@/services/document-requests', { spy: true })
+vi.mock('@/sync/live-hub', async (importOriginal) => ({
+  ...(await importOriginal<object>()),
+  onHubConnectionStart(start: () => void) {
+    hub.starters.add(start)
+    return () => hub.starters.delete(start)
+  },
+}))
 
 const signIn = (id: string) => {
   setCurrentUser({ id, firstName: id, email: `${id}@test.example` })
@@ -53,4 +66,19 @@ test('pages that somebody was putting together come back after somebody else has
   createVirtualDocumentAction()
   signIn('eve')
   expect(getVirtualDocument(getState())?.id).toBe(view)
+})
+
+test('what was deleted reaches the server as soon as it can be reached, also if it was away from the start', async () => {
+  const isAway = new NetworkRequestError('AWAY')
+  vi.mocked(fetchAllDocuments).mockRejectedValue(isAway)
+  vi.mocked(deleteDocument).mockRejectedValue(isAway)
+  signOut('eve')
+  wishForPlace(['plan'], 'trash')
+  signIn('kim')
+  await expect.poll(() => getDocumentsFetchStatus(getState())).toBe('failed')
+  expect(getDocumentWishes(getState())).toHaveProperty('plan')
+  vi.mocked(fetchAllDocuments).mockResolvedValue([])
+  vi.mocked(deleteDocument).mockResolvedValue(undefined)
+  for (const start of hub.starters) start()
+  await expect.poll(() => getDocumentWishes(getState())).toEqual({})
 })

@@ -11,7 +11,8 @@ import { fetchDocumentIfStaleAction, fetchDocumentsAction } from '@/documents/op
 import { watchServerStarts } from '@/documents/operations/set-back-server'
 import { sendDocumentWishes } from '@/documents/operations/wish-sender'
 import { isUploadWanted } from '@/documents/store/document-records'
-import { getDocumentById, getDocumentEntries } from '@/documents/store/documents-slice'
+import { getDocumentWishes } from '@/documents/store/document-wishes'
+import { getDocumentById, getDocumentEntries, getDocumentsFetchStatus } from '@/documents/store/documents-slice'
 import { takeBackDocuments } from '@/documents/store/waiting-documents'
 import { listenDocumentNotifications } from '@/sync/document-notifications'
 import { onHubConnectionStart, reconnectLiveHub } from '@/sync/live-hub'
@@ -43,13 +44,16 @@ function sendKept(): void {
 }
 
 /** What others did to the user's documents, and what was on its way to the server */
-async function catchUp(): Promise<void> {
+async function catchUp({ isStart = false } = {}): Promise<void> {
+  const hasWishes = Object.keys(getDocumentWishes(getState())).length > 0
   sendKept()
   // Documents that somebody has opened by a link before signing in would be missing, and go from the screen.
   await claimAnonymousAccount()
   // What was deleted without a connection would come back for a moment.
   await sendDocumentWishes().catch((failure) => console.warn('Going on with documents failed', failure))
-  void fetchDocumentsAction({ force: true })
+  // Whoever begins with the list of documents has just fetched it.
+  const isFresh = isStart && !hasWishes && getDocumentsFetchStatus(getState()) === 'success'
+  if (!isFresh) void fetchDocumentsAction({ force: true })
 }
 
 /** Every window is ready to go on with an upload, whichever has begun it. */
@@ -64,6 +68,7 @@ const goOnWithUploads = memoizeLast((documents: ReturnType<typeof getDocumentEnt
 /** From here on, whoever is signed in has their documents as the server has them. */
 export function connectCloud(): void {
   watchServerStarts()
+  let isStart = true
   let userId: string | undefined
   let stopListening: (() => void) | undefined
   let stopSending: (() => void) | undefined
@@ -89,11 +94,11 @@ export function connectCloud(): void {
     reconnectLiveHub()
     if (!id) return
     takeBackDocuments(id)
-    void catchUp()
-    // Nobody repeats what happened while the connection was lost.
+    void catchUp({ isStart })
+    // Nobody repeats what happened while the connection was lost. It may have been so from the start.
     let isLater = false
     const onStart = () => {
-      if (isLater) void catchUp()
+      if (isLater || getDocumentsFetchStatus(getState()) === 'failed') void catchUp()
       isLater = true
     }
     const followUploads = () => goOnWithUploads(getDocumentEntries(getState()))
@@ -117,5 +122,6 @@ export function connectCloud(): void {
   })
   store.subscribe(check)
   check()
+  isStart = false
   expireDocumentPictures()
 }
