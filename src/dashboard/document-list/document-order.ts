@@ -49,7 +49,9 @@ const ORDERS: Readonly<Record<SortedField, Compare>> = {
 export function sortDocuments(documents: readonly DocumentRecord[], key: DocumentSortKey): DocumentRecord[] {
   const compare = ORDERS[key.replace(/(Asc|Desc)$/, '') as SortedField]
   const direction = DOCUMENT_SORT_OPTIONS[key].sortConfig === 'asc' ? 1 : -1
-  // The parts of one document stand in their order. Of equal names, the id decides, so that they don't change places
-  // whenever the list is made anew.
-  return documents.toSorted((a, b) => direction * compare(a, b) || ORDERS.name(a, b) || (a.id < b.id ? 1 : -1))
+  // Of equals, the newest stands first. The parts of one document are of the same moment, and stand in their order. The id
+  // decides in the end, so that none change places whenever the list is made anew.
+  return documents.toSorted(
+    (a, b) => direction * compare(a, b) || ORDERS.created(b, a) || ORDERS.name(a, b) || (a.id < b.id ? 1 : -1),
+  )
 }
