@@ -52,7 +52,7 @@ try {
   await page.reload()
   await stroke.waitFor()
 
-  // Whoever makes an account comes back to the document; signing out leaves the page in the state of a newcomer.
+  // Whoever makes an account comes back to the document. It was made without one: signing out leaves it where it was.
   const account = page.getByRole('button', { name: 'User profile' })
   await account.click()
   await page.getByRole('button', { name: 'Create account' }).click()
@@ -61,9 +61,8 @@ try {
   await page.locator('main button').click()
   await stroke.waitFor()
   await account.click()
-  await page.getByRole('button', { name: 'Log out' }).click()
-  // The document is only on this device, and waits there for its owner.
-  await page.getByRole('button', { name: 'Sign out' }).click()
+  // The page begins anew.
+  await Promise.all([page.waitForEvent('load'), page.getByRole('button', { name: 'Log out' }).click()])
   await account.click()
   await page.getByRole('button', { name: 'Log in' }).waitFor()
 
