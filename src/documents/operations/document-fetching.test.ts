@@ -4,15 +4,20 @@ import { setCurrentUser } from '@/core/user/current-user'
 import { answerRequests, refusal } from '@/services/fake-server'
 import {
   addDocument,
+  addDocuments,
   changeDocument,
   findDocument,
+  getDeletedDocuments,
   getDocumentEntries,
   getDocumentsFetchStatus,
+  markDocumentsDeleted,
+  restoreDeletedDocuments,
   setDocumentFromFetch,
 } from '../store/documents-slice'
 import { addPages, changePages, deletePages, getDocumentPages } from '../store/pages-slice'
 import { fetchDocumentAction, fetchDocumentsAction } from './document-fetching'
 import { purgeDocuments } from './local-removal'
+import { fetchDeletedDocumentsAction } from './trash'
 
 vi.hoisted(() => Object.assign(globalThis, { customEnv: { apiUrl: 'https://api.test/v1' } }))
 
@@ -40,6 +45,40 @@ test('what happens to documents while the list is on its way is newer than the l
   })
   await fetchDocumentAction({ documentId: 'plan' })
   expect(findDocument('plan')).toMatchObject({ title: 'First floor', apv: 3 })
+})
+
+test('the trash that arrives before the end of a long list stays the trash', async () => {
+  setCurrentUser({ id: 'ada', email: 'ada@example.com' })
+  const deletedAt = '2026-01-02T03:04:05Z'
+  addDocuments([
+    { id: 'put back elsewhere', isCloud: true, deletedAt: 5 },
+    { id: 'put back here', isCloud: true, deletedAt: 5 },
+    { id: 'put back and heard of', isCloud: true, deletedAt: 5 },
+    { id: 'deleted elsewhere', isCloud: true },
+    { id: 'deleted here', isCloud: true },
+  ])
+  answerRequests(async (request) => {
+    if (request === 'GET documents/deleted')
+      return {
+        documents: [
+          { ...onServer('old'), deletedUtc: deletedAt },
+          { ...onServer('put back here'), deletedUtc: deletedAt },
+        ],
+      }
+    if (request !== 'GET documents') return null
+    restoreDeletedDocuments(['put back and heard of'])
+    await fetchDeletedDocumentsAction()
+    restoreDeletedDocuments(['put back here'])
+    changeDocument('deleted elsewhere', { deletedAt: 5 })
+    markDocumentsDeleted(['deleted here'], Date.now())
+    return { documents: ['put back elsewhere', 'deleted elsewhere', 'deleted here'].map((id) => onServer(id)) }
+  })
+  await fetchDocumentsAction({ force: true })
+  const idsOf = (documents: readonly { readonly id: string }[]) => documents.map(({ id }) => id).toSorted()
+  expect(idsOf(getDeletedDocuments(getState()))).toEqual(['deleted elsewhere', 'deleted here', 'old'])
+  expect(
+    idsOf(Object.values(getDocumentEntries(getState())).filter((document) => !document.deletedAt && document.isCloud)),
+  ).toEqual(['put back and heard of', 'put back elsewhere', 'put back here'])
 })
 
 test('a list that could not be fetched is asked for again, without a word', async () => {

@@ -22,10 +22,13 @@ import {
   documentFromApi,
   documentWithPagesFromApi,
   isCloudDocument,
+  isDocumentDeleted,
+  isLocallyDeleted,
 } from '../store/document-records'
 import {
   changeDocument,
   findDocument,
+  getDeletedDocuments,
   getDocumentEntries,
   getDocumentsFetchStatus,
   setDocumentFromFetch,
@@ -54,17 +57,28 @@ function fetchListAgain(): void {
   }, AGAIN_MS)
 }
 
-const getCloudDocuments = () =>
-  recordsById(Object.values(getDocumentEntries(getState())).filter((document) => isCloudDocument(document)))
+const isInServersTrash = (document: DocumentRecord) => isDocumentDeleted(document) && !isLocallyDeleted(document)
+
+/**
+ * Reads the cloud documents of which the list says something new or old. Those that lay in the trash when it was asked for
+ * may have been restored elsewhere: until that is heard here, the list alone knows.
+ */
+function readerOfListed() {
+  const trashed = new Set(getDeletedDocuments(getState()).flatMap((one) => (isInServersTrash(one) ? one.id : [])))
+  const isKnown = (document: DocumentRecord) =>
+    isCloudDocument(document) && !(trashed.has(document.id) && isInServersTrash(document))
+  return () => recordsById(Object.values(getDocumentEntries(getState())).filter(isKnown))
+}
 
 async function fetchList(): Promise<void> {
   try {
     // A long list takes its time, and documents are opened, renamed and deleted meanwhile.
-    const listed = await askForRecords('documents', getCloudDocuments, async () =>
+    const listed = await askForRecords('documents', readerOfListed(), async () =>
       recordsById((await fetchAllDocuments<DocumentApiRecord>()).map(documentFromApi(currentUserId()))),
     )
     bringBackAgain(Object.keys(listed))
-    const removedIds = setDocumentsFromFetch(Object.values(listed))
+    // The trash has a list of its own, which may arrive before the end of this one.
+    const removedIds = setDocumentsFromFetch(Object.values(listed).filter((document) => !isInServersTrash(document)))
     for (const id of removedIds) clearInBackground(id)
   } catch (failure) {
     setDocumentsFetchStatus('failed')

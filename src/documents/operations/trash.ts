@@ -17,8 +17,8 @@ import {
 import { wishForPlace } from '../store/document-wishes'
 import {
   findDocument,
+  getDeletedDocuments,
   getDeletedFetchStatus,
-  getDocumentEntries,
   getStaleDeletedIds,
   markDocumentsDeleted,
   restoreDeletedDocuments,
@@ -85,6 +85,7 @@ let trashFetch: Promise<void> = Promise.resolve()
 let wasTrashErrorShown = false
 
 async function syncTrash(): Promise<void> {
+  const before = getDeletedDocuments(getState())
   const fetched = (await fetchAllDeletedDocuments<DocumentApiRecord>()).map(documentFromApi(currentUserId()))
   const [state, listed] = [getState(), new Set(fetched.map(({ id }) => id))]
   const stale = getStaleDeletedIds(state)
@@ -92,9 +93,9 @@ async function syncTrash(): Promise<void> {
   const stillStale = stale.filter((id) => listed.has(id) && !isDocumentDeleted(findDocument(id)))
   if (stale.length > 0) setStaleDeletedIds(stillStale)
 
-  const elsewhere = Object.values(getDocumentEntries(state)).filter(
-    (document) => isDocumentDeleted(document) && !isLocallyDeleted(document) && !listed.has(document.id),
-  )
+  const isElsewhere = (document: DocumentRecord | null) =>
+    isDocumentDeleted(document) && !isLocallyDeleted(document) && !listed.has(document?.id ?? '')
+  const elsewhere = before.filter(({ id }) => isElsewhere(findDocument(id)))
   for (const { id } of elsewhere) removeDocumentAction(id)
   if (elsewhere.length > 0) void fetchDocumentsAction({ force: true })
 
