@@ -1,3 +1,4 @@
+import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:net'
@@ -52,14 +53,15 @@ it('is there once it answers: after a power cut, it first writes again what it h
   rmSync(folder, { recursive: true, force: true })
 })
 
-it('starts where something else has taken its port, and says nothing', async () => {
+it('starts after a crash, whoever has its port and its number among the processes by now', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'quillory-'))
+  const somebodyElse = spawn('sleep', ['600'])
   const before = await startDatabase(folder)
   const [, , , port] = readFileSync(join(folder, 'database', 'postmaster.pid'), 'utf8').split('\n')
   await before.stop()
   writeFileSync(
     join(folder, 'database', 'postmaster.pid'),
-    ['4194305', join(folder, 'database'), '1', port, ''].join('\n'),
+    [somebodyElse.pid, join(folder, 'database'), '1', port, ''].join('\n'),
   )
   const silent = createServer((socket) => socket.on('error', () => undefined).resume()).listen(
     Number(port),
@@ -70,5 +72,6 @@ it('starts where something else has taken its port, and says nothing', async () 
   expect(new URL(after.url).port).not.toBe(port)
   await after.stop()
   silent.close()
+  somebodyElse.kill()
   rmSync(folder, { recursive: true, force: true })
 })

@@ -1,9 +1,10 @@
-import { type ChildProcess, execFile, spawn } from 'node:child_process'
+import { type ChildProcess, execFile, execFileSync, spawn } from 'node:child_process'
 import { randomBytes } from 'node:crypto'
-import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, statSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { createServer } from 'node:net'
 import { join } from 'node:path'
+import { platform } from 'node:process'
 import { setTimeout as delay } from 'node:timers/promises'
 import { promisify } from 'node:util'
 import pg from 'pg'
@@ -100,7 +101,29 @@ async function prepareFiles(folder: string, options: DatabaseOptions): Promise<F
 
 const addressOf = ({ password }: Files, port: number) => `postgres://quillory:${password}@127.0.0.1:${port}/postgres`
 
-function startProcess({ folder, data, isThrowaway }: Files, port: number): ChildProcess {
+/** PostgreSQL works inside its folder. Where that can't be seen, one of that name may be ours. */
+function isAtWork(process: string, data: string): boolean {
+  try {
+    if (platform !== 'linux')
+      return execFileSync('ps', ['-o', 'args=', '-p', process], { encoding: 'utf8' }).includes('postgres')
+    const [own, theirs] = [statSync(data), statSync(`/proc/${process}/cwd`)]
+    return own.dev === theirs.dev && own.ino === theirs.ino
+  } catch {
+    return true
+  }
+}
+
+/**
+ * After a crash of the machine, the process that is noted may be somebody else by now, and PostgreSQL would never start.
+ * What it reads here is left out when it looks whether another one is at work; all else it still looks at itself.
+ */
+function passOver({ data, note }: Files): NodeJS.ProcessEnv {
+  const [noted = ''] = existsSync(note) ? readFileSync(note, 'utf8').split('\n') : []
+  return noted && !isAtWork(noted, data) ? { PG_GRANDPARENT_PID: noted } : {}
+}
+
+function startProcess(files: Files, port: number): ChildProcess {
+  const { folder, data, isThrowaway } = files
   const settings = [
     'listen_addresses=127.0.0.1',
     'unix_socket_directories=',
@@ -109,10 +132,11 @@ function startProcess({ folder, data, isThrowaway }: Files, port: number): Child
   ]
   const all = ['-D', data, '-p', String(port), ...settings.flatMap((setting) => ['-c', setting])]
   const { program, args, options } = callOf('postgres', folder, all)
-  if (!isThrowaway) return spawn(program, args, { ...options, stdio: ['ignore', 'ignore', 'pipe'] })
+  const env = { ...options.env, ...passOver(files) }
+  if (!isThrowaway) return spawn(program, args, { ...options, env, stdio: ['ignore', 'ignore', 'pipe'] })
   return spawn('sh', ['-c', ENDS_WITH_PARENT, program, ...args], {
     ...options,
-    env: { ...options.env, THROWAWAY: folder },
+    env: { ...env, THROWAWAY: folder },
     stdio: ['pipe', 'ignore', 'pipe'],
   })
 }
