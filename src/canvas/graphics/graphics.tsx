@@ -12,6 +12,7 @@ import { createPortal } from 'react-dom'
 import type { PageDimensions } from '@/annotations/page-dimensions'
 import type { BlendMode } from '@/annotations/vocabulary'
 import { composeMatrices, invertMatrix, type Matrix2D, multiplyMatrices, toCssMatrix } from '@/core/geometry/matrices'
+import { isWebKit } from '@/core/platform/platform'
 import { cx } from '@/ui/style/class-names'
 import { ClipLayer } from './clip-layer'
 import { moveInCompositor } from './compositor-moves'
@@ -118,8 +119,8 @@ function Overlay({ move, blendMode, children }: OverlayProps) {
       height={height}
       viewBox={`0 0 ${width} ${height}`}
       className="absolute top-0 left-0 overflow-visible"
-      // With "transform", what stays would be blurred after a zoom.
-      style={{ mixBlendMode: blendMode, ...(moved ?? { willChange: 'opacity' }) }}
+      // With "transform", what stays would be blurred after a zoom; in WebKit, with any layer, and the page below it, too.
+      style={{ mixBlendMode: blendMode, ...(moved ?? (isWebKit() ? undefined : { willChange: 'opacity' })) }}
     >
       <g transform={toCssMatrix(transform)} pointerEvents={move ? 'none' : 'auto'}>
         {children}

@@ -1,4 +1,5 @@
 import { IDENTITY_MATRIX, toCssMatrix } from '@/core/geometry/matrices'
+import { isWebKit } from '@/core/platform/platform'
 import { moveInCompositor } from '../graphics/compositor-moves'
 import type { SceneMatrix } from './scene'
 
@@ -71,7 +72,7 @@ export class SceneLayer {
   #write(isExact = false) {
     if (!this.element) return
     const matrix = isExact ? this.#shown : toWholePixels(this.#shown)
-    // In a layer of its own, the scene moves without being drawn again.
-    this.element.style.transform = `translateZ(0) ${toCssMatrix(matrix)}`
+    // In a layer of its own, the scene moves without being drawn again. WebKit would never draw that anew, but stretch it.
+    this.element.style.transform = isWebKit() ? toCssMatrix(matrix) : `translateZ(0) ${toCssMatrix(matrix)}`
   }
 }

@@ -23,11 +23,11 @@ function platformTest(pattern: RegExp) {
 export const isApplePlatform = platformTest(/mac|iphone|ipad/i)
 export const isWindowsPlatform = platformTest(/win|pocket/i)
 
+/** The engine of Safari, and of every browser on iPads and iPhones */
+export const isWebKit = once(() => globalThis.navigator?.vendor?.includes('Apple') ?? false) as () => boolean
+
 /** The browser engine of Apple under its own name; others on the same phones say who they are. */
-export const isAppleSafari = once(() => {
-  const { vendor = '', userAgent = '' } = globalThis.navigator ?? {}
-  return vendor.includes('Apple') && !/CriOS|FxiOS/.test(userAgent)
-}) as () => boolean
+export const isAppleSafari = () => isWebKit() && !/CriOS|FxiOS/.test(navigator.userAgent)
 
 export type AppPlatform = 'browser' | 'desktop' | 'phone'
 
