@@ -2,6 +2,7 @@ import { EngineDocument } from './document'
 import { Copier } from './objects/copying'
 import { name, type PdfDictionary } from './objects/values'
 import { type EnginePage, normalAppearance } from './page'
+import { entriesOf } from './page-resources'
 import { saveByPdfium } from './pdfium-copy'
 import { readPlainLook } from './plain-looks'
 
@@ -19,7 +20,10 @@ function draw(page: EnginePage, annotation: PdfDictionary): string | Uint8Array<
       const plain = readPlainLook(pdfium, own)
       if (plain) return plain
       const isField = annotation.name('Subtype') === 'Widget'
-      const isDrawn = isField ? api.EPDFAnnot_GenerateFormFieldAP(own) : api.EPDFAnnot_GenerateAppearance(own)
+      // Settled fields have the look that the page shows.
+      const isDrawn = isField
+        ? api.FPDFAnnot_HasKey(own, 'AP') || api.EPDFAnnot_GenerateFormFieldAP(own)
+        : api.EPDFAnnot_GenerateAppearance(own)
       const drawing = isDrawn ? api.EPDFAnnot_ExportAppearanceAsDocument(own) : 0
       if (!drawing) return undefined
       try {
@@ -53,18 +57,33 @@ function toForm({ document }: EnginePage, annotation: PdfDictionary, operators: 
   )
 }
 
+/** The field's own entry, or that of the fields above it. */
+function fieldType(field: PdfDictionary | undefined, depth = 0): string | undefined {
+  return field && depth < 50 ? (field.name('FT') ?? fieldType(field.dictionary('Parent'), depth + 1)) : undefined
+}
+
 /**
  * Some programs leave it to the viewer to draw their annotations. Before these become part of the page they need a look
  * of their own, or they would vanish.
  */
 export async function drawBareAnnotations(page: EnginePage): Promise<void> {
-  // A popup is a window that opens beside its note.
-  const isBare = (annotation: PdfDictionary) => !normalAppearance(annotation) && annotation.name('Subtype') !== 'Popup'
+  const isFormUndrawn = page.document.objects.catalog.dictionary('AcroForm')?.boolean('NeedAppearances') === true
+  const isBare = (annotation: PdfDictionary) => {
+    const kind = annotation.name('Subtype')
+    // What was filled in is newer than the look of its field, if that has any.
+    if (isFormUndrawn && kind === 'Widget') return fieldType(annotation) !== 'Sig'
+    // A popup is a window that opens beside its note.
+    return !normalAppearance(annotation) && kind !== 'Popup'
+  }
   if (!page.annotations.some(isBare)) return
   // PDFium finds them by number.
   page.annotations = page.annotations.map((annotation) => page.document.objects.makeIndirect(annotation))
   // All before the first is changed: PDFium would have to read the page anew after each.
-  const drawings = page.annotations.filter(isBare).map((annotation) => [annotation, draw(page, annotation)] as const)
+  const drawAll = () =>
+    page.annotations.filter(isBare).map((annotation) => [annotation, draw(page, annotation)] as const)
+  let drawings = drawAll()
+  const missingFonts = page.document.readPage(page, (open) => open.missingFonts)
+  if (missingFonts.areAny && (await missingFonts.fetch())) drawings = drawAll()
   for (const [annotation, drawn] of drawings) {
     if (!drawn) continue
     if (typeof drawn === 'string') {
@@ -72,7 +91,10 @@ export async function drawBareAnnotations(page: EnginePage): Promise<void> {
       continue
     }
     const drawing = await EngineDocument.open(drawn)
-    annotation.set('AP', { N: new Copier(drawing.objects, page.document.objects).copy(drawing.page(0).toForm()) })
+    const sheet = drawing.page(0)
+    // A turned field has a turned form, which the sheet cuts off.
+    const [form] = annotation.name('Subtype') === 'Widget' ? entriesOf(sheet.resources, 'XObject') : []
+    annotation.set('AP', { N: new Copier(drawing.objects, page.document.objects).copy(form ?? sheet.toForm()) })
     drawing.close()
   }
 }

@@ -8,6 +8,19 @@ import { samplePdf } from './sample-pdf'
 
 beforeAll(loadNodeEngine)
 
+/** The page looks as it does with its annotations once they are part of it. */
+async function expectSameWhenFlat(document: EngineDocument, shown: Uint8ClampedArray): Promise<void> {
+  const page = document.page(0)
+  await drawBareAnnotations(page)
+  page.flatten(page.annotations)
+  const flattened = await EngineDocument.open(document.save())
+  expect(flattened.page(0).annotations).toEqual([])
+  const differences = draw(flattened.page(0)).filter((part, index) => Math.abs(part - (shown[index] ?? 0)) > 8)
+  expect(differences.length).toBe(0)
+  flattened.close()
+  document.close()
+}
+
 const draw = (page: EnginePage) =>
   drawPageRegion(page, { zoom: 2, rotation: 0, left: 0, top: 0, width: 400, height: 200 }, {}, (pixels) =>
     pixels.slice(),
@@ -35,12 +48,30 @@ it.each([
   expect(shown.filter((part) => part < 200).length).toBeGreaterThan(500)
   expect(document.save('append')).toEqual(file)
 
-  await drawBareAnnotations(page)
-  page.flatten(page.annotations)
-  const flattened = await EngineDocument.open(document.save())
-  expect(flattened.page(0).annotations).toEqual([])
-  const differences = draw(flattened.page(0)).filter((part, index) => Math.abs(part - (shown[index] ?? 0)) > 8)
-  expect(differences.length).toBe(0)
-  flattened.close()
-  document.close()
+  await expectSameWhenFlat(document, shown)
+})
+
+it.each([
+  ['A filled-in text', '/FT/Tx/V(Words)'],
+  ['One letter a box', '/FT/Tx/V(Words)/Ff 16777216/MaxLen 8'],
+  ['A turned text', '/FT/Tx/V(Words)/MK<</R 90/BC[0 0 1]>>'],
+  ['A text that the field above has', '/Parent 1002 0 R'],
+  ['A choice', '/FT/Ch/Ff 131072/V(Words)/Opt[(Words)(Others)]'],
+])('%s in a form that viewers are to draw is seen, also once it is part of the page', async (_, entries) => {
+  const field = `<</Type/Annot/Subtype/Widget/Rect[20 20 160 60]/F 4/T(field)/AP<</N 1001 0 R>>${entries}>>`
+  const file = samplePdf([{ entries: '/Annots[1000 0 R]' }], {
+    objects: {
+      1000: field,
+      // As it was before anybody wrote there.
+      1001: ['/Type/XObject/Subtype/Form/BBox[0 0 140 40]', ''],
+      1002: '<</FT/Tx/T(above)/V(Words)/Kids[1000 0 R]>>',
+    },
+    catalog: `/AcroForm<</NeedAppearances true/DA(/F1 20 Tf 0 g)/DR<</Font<</F1 3 0 R>>>>
+      /Fields[${entries.includes('Parent') ? 1002 : 1000} 0 R]>>`,
+    inherited: '/MediaBox[0 0 200 100]',
+  })
+  const document = await EngineDocument.open(file)
+  const shown = draw(document.page(0))
+  expect(shown.filter((part) => part < 200).length).toBeGreaterThan(500)
+  await expectSameWhenFlat(document, shown)
 })

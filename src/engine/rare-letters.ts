@@ -22,6 +22,13 @@ function isWanting(font: PdfDictionary): boolean {
   return names.some((entry) => RARE_LETTER.test(nameOf(entry)))
 }
 
+/** Latin letters of Eastern Europe, Greek, Cyrillic: PDFium draws what was filled in where the file leaves that to viewers. */
+const RARE_IN_FIELDS = /[\u0100-\u024f\u0370-\u052f]/
+
+const isFilledRarely = (field: PdfDictionary) =>
+  field.name('Subtype') === 'Widget' &&
+  RARE_IN_FIELDS.test(field.text('V') ?? field.dictionary('Parent')?.text('V') ?? '')
+
 const answers = new WeakMap<PdfDictionary, { readonly revision: number; readonly answer: boolean }>()
 
 /** Whether the file leaves out a font for letters that PDFium's own fonts don't have. */
@@ -34,7 +41,8 @@ export function needsRareLetters({ document, dictionary, resources, annotations 
   const answer =
     isAnyWanting(resources) ||
     isAnyWanting(document.objects.catalog.dictionary('AcroForm')?.dictionary('DR')) ||
-    annotations.some((annotation) => isAnyWanting(normalAppearance(annotation)?.dictionary('Resources')))
+    annotations.some((annotation) => isAnyWanting(normalAppearance(annotation)?.dictionary('Resources'))) ||
+    annotations.some(isFilledRarely)
   answers.set(dictionary, { revision, answer })
   return answer
 }
