@@ -7,7 +7,6 @@ import {
   subtractPoints,
   type ViewPoint,
 } from '@/core/geometry/points'
-import { HELD_KEYS } from '@/core/keyboard/held-keys'
 import { hasExactModifiers, type ModifierShortcut, matchesShortcut } from '@/core/keyboard/keys'
 import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
 import { isTextEntryTarget } from '@/core/keyboard/streams'
@@ -18,6 +17,7 @@ import { AxisLock, type AxisLockOptions, DRAG_SNAP_OPTIONS, WHEEL_SNAP_OPTIONS }
 import { leaveFields } from './canvas-focus'
 import { Momentum } from './momentum'
 import { StepGlide } from './step-glide'
+import { hearTrackpadPinches, isTrackpadPinch, trackpadZoom, WHEEL_NOTCH } from './trackpad-pinch'
 import type { ViewportInstance } from './viewport-instance'
 
 export interface ViewportInputProps {
@@ -31,8 +31,6 @@ export interface ViewportInputProps {
 
 /** Pixels of the wheel that would zoom out completely; a frame leaves at least a tenth. */
 const WHEEL_ZOOM_DIVISOR = 350
-/** No mouse's wheel turns by less. */
-const WHEEL_NOTCH = 50
 /** Milliseconds without any turn before a notch */
 const NOTCH_GAP = 40
 /** How finely a zoom glides: by so many pixels the scene grows to nearly three times its size. */
@@ -101,6 +99,7 @@ export class ViewportInput {
     const end = new AbortController()
     const { signal } = end
     container.addEventListener('wheel', this.#onWheel, { signal, passive: false })
+    hearTrackpadPinches(container, signal)
     container.addEventListener('touchmove', keepFromGliding, { signal, passive: false })
     // Before any tool can keep the events for itself: a press stops what glides, and two fingers always hold the view.
     container.addEventListener('pointerdown', this.#onPress, { signal, capture: true })
@@ -302,13 +301,6 @@ function keepFromPages(press: PointerEvent): void {
 }
 
 const wheelZoom = (pixels: number) => 1 - Math.min(0.9, pixels / WHEEL_ZOOM_DIVISOR)
-
-/** How browsers count the way of two fingers on a trackpad: with this, the scene follows them exactly. */
-const trackpadZoom = (pixels: number) => Math.exp(-pixels / 100)
-
-/** Browsers report fingers that part on a trackpad as a wheel with Ctrl, though nobody holds that key. */
-const isTrackpadPinch = ({ ctrlKey, deltaMode, deltaY }: WheelEvent) =>
-  ctrlKey && !HELD_KEYS.has('Control') && deltaMode === WheelEvent.DOM_DELTA_PIXEL && Math.abs(deltaY) < WHEEL_NOTCH
 
 function wheelPixels({ deltaX, deltaY, deltaMode }: WheelEvent, pageHeight: number): Point {
   const unit = { [WheelEvent.DOM_DELTA_LINE]: LINE_HEIGHT, [WheelEvent.DOM_DELTA_PAGE]: pageHeight }[deltaMode] ?? 1

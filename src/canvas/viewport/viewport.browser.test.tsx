@@ -100,6 +100,35 @@ test('the wheel zooms about the pointer with Ctrl, and goes sideways with Shift'
   await vi.waitFor(() => expect(boxOf(1)).toMatchObject({ left: left - 60, top }))
 })
 
+test('where a trackpad tells of a pinch by gestures, they zoom about the pointer, but not those of fingers on the screen', async () => {
+  const { viewport } = open()
+  viewport.goTo({ itemIndex: 1, fitMode: 'width' }, { duration: 0 })
+  const scale = viewport.getScale()
+  const before = boxOf(1)
+  const gesture = (type: string, growth: number) => {
+    const event = Object.assign(new Event(type, { cancelable: true }), { scale: growth, clientX: 300, clientY: 200 })
+    viewport.container?.dispatchEvent(event)
+    return event.defaultPrevented
+  }
+  const pinch = async (growth: number) => {
+    const isKept = [gesture('gesturestart', 1), gesture('gesturechange', Math.sqrt(growth))]
+    await nextFrame()
+    isKept.push(gesture('gesturechange', growth), gesture('gestureend', growth))
+    await nextFrame()
+    return isKept
+  }
+  expect(await pinch(1.5)).toEqual([true, true, true, true])
+  expect(await pinch(1.2)).toEqual([true, true, true, true])
+  expect(viewport.getScale()).toBeCloseTo(scale * 1.8)
+  expect(boxOf(1).top).toBeCloseTo(200 + (before.top - 200) * 1.8, 0)
+  await realInput.touch('start', BESIDE)
+  expect(await pinch(2)).toEqual([false, false, false, false])
+  expect(viewport.getScale()).toBeCloseTo(scale * 1.8)
+  await realInput.touch('end')
+  expect(await pinch(0.5)).toEqual([true, true, true, true])
+  expect(viewport.getScale()).toBeCloseTo(scale * 0.9)
+})
+
 test('a drag beside the pages moves them and goes on when it is thrown; a press that stays is a click', async () => {
   const onClick = vi.fn()
   const { viewport } = open({ onClick })

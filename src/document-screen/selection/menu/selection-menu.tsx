@@ -1,5 +1,6 @@
 import { type KeyboardEvent, type ReactNode, type RefObject, useEffect, useMemo, useRef } from 'react'
 import { createPortal } from 'react-dom'
+import { hearTrackpadPinches } from '@/canvas/viewport/trackpad-pinch'
 import { useViewport } from '@/canvas/viewport/viewport-context'
 import type { ViewportInstance } from '@/canvas/viewport/viewport-instance'
 import { useStoreSelector } from '@/core/store/access'
@@ -51,8 +52,10 @@ function useWheelBelow(bar: RefObject<HTMLElement | null>, viewport: ViewportIns
       event.preventDefault()
       viewport?.container?.dispatchEvent(new WheelEvent(event.type, event))
     }
-    element.addEventListener('wheel', passOn, { passive: false })
-    return () => element.removeEventListener('wheel', passOn)
+    const end = new AbortController()
+    element.addEventListener('wheel', passOn, { signal: end.signal, passive: false })
+    hearTrackpadPinches(element, end.signal)
+    return () => end.abort()
   }, [bar, viewport, isFloating])
 }
 
