@@ -53,6 +53,7 @@ import { passwordRoutes } from './identity/password-pages'
 import { createProvider } from './identity/provider'
 import { createSignInPages } from './identity/sign-in-pages'
 import { createTokens, makeSigningKey } from './identity/tokens'
+import { deliverRegularly } from './mail/delivery'
 import { feedbackRoutes } from './mail/feedback-routes'
 import { forgetMails } from './mail/mails'
 import { outboxRoutes } from './mail/outbox-page'
@@ -179,6 +180,7 @@ export async function startServer(settings: Settings, databaseUrl: string): Prom
   if (settings.pageOrigins.length > 0) for (const path of SERVICES) app.use(path, allowPages(settings.pageOrigins))
   const stopSweeping = sweepRegularly(db, files, services.pictures)
   const stopRequestingSyncs = requestSyncsRegularly(db)
+  const stopDelivering = deliverRegularly(db, settings)
   const hub = createHub(db, settings, databaseUrl)
   const signing = createSigningHub(settings)
   const routes = { ...ROUTES, ...hub.routes, ...signing.routes }
@@ -210,6 +212,7 @@ export async function startServer(settings: Settings, databaseUrl: string): Prom
     http.closeAllConnections()
     await new Promise((resolve) => http.close(resolve))
     await modifiedNews.stop()
+    await stopDelivering()
     await work.end()
     await db.destroy()
   }

@@ -61,6 +61,10 @@ export interface Settings {
   readonly key: (purpose: string) => Buffer
 }
 
+const THIS_MACHINE = new Set(['localhost', '127.0.0.1', '[::1]'])
+
+export const isOnThisMachine = (address: string): boolean => THIS_MACHINE.has(new URL(address).hostname)
+
 const withoutSlash = (address: string) => address.replace(/\/+$/, '')
 
 function readMasterKey(folder: string, given: string | undefined): Buffer {

@@ -250,4 +250,13 @@ export const MIGRATIONS: readonly string[] = [
   `
   create table starts (at timestamptz primary key, last_change timestamptz not null);
   `,
+  `
+  create table waiting_mails (
+    id bigint generated always as identity primary key,
+    sealed text not null,
+    tries integer not null default 0,
+    next_try timestamptz not null,
+    created timestamptz not null default now()
+  );
+  `,
 ]

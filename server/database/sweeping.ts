@@ -71,6 +71,7 @@ export async function sweep(db: Database, files: FileStore, pictures: PagePictur
   await sql`delete from member_invites where created < now() - interval '30 days'`.execute(db)
   await sql`delete from oidc where expires < now()`.execute(db)
   await sql`delete from mails where created < now() - interval '30 days'`.execute(db)
+  await sql`delete from waiting_mails where created < now() - interval '1 day'`.execute(db)
 
   while (await deleteOldTrash(db));
 

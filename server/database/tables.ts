@@ -221,6 +221,16 @@ interface MailsTable {
   created: Time
 }
 
+/** What a mail server hasn't taken yet */
+export interface WaitingMailsTable {
+  id: Generated<number>
+  sealed: string
+  /** How often it has come again */
+  tries: Generated<number>
+  next_try: Time
+  created: Time
+}
+
 /** Of the server, on this database */
 interface StartsTable {
   at: Date
@@ -250,5 +260,6 @@ export interface Tables {
   members: MembersTable
   member_invites: MemberInvitesTable
   mails: MailsTable
+  waiting_mails: WaitingMailsTable
   starts: StartsTable
 }

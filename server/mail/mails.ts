@@ -1,17 +1,7 @@
-import { createTransport } from 'nodemailer'
-import type { Database, Queries } from '../database/database'
+import type { Database } from '../database/database'
 import { cleanText } from '../database/json'
-import type { Settings } from '../settings'
-
-interface Mail {
-  readonly to: string
-  readonly subject: string
-  readonly text: string
-}
-
-const THIS_MACHINE = new Set(['localhost', '127.0.0.1', '[::1]'])
-
-export const isOnThisMachine = (address: string): boolean => THIS_MACHINE.has(new URL(address).hostname)
+import { isOnThisMachine, type Settings } from '../settings'
+import { deliver, type Mail } from './delivery'
 
 /**
  * Whoever tries the application on their own machine reads there what would have been mailed. Behind a proxy, nobody can
@@ -21,7 +11,7 @@ export const hasOutbox = ({ smtpUrl, publicUrl, isBehindProxy }: Settings): bool
   !smtpUrl && !isBehindProxy && publicUrl.startsWith('http:') && isOnThisMachine(publicUrl)
 
 /** Mails hold links that open accounts and documents: none is kept where nobody reads it. */
-export async function sendMail(db: Queries, settings: Settings, { to, subject, text }: Mail): Promise<void> {
+export async function sendMail(db: Database, settings: Settings, { to, subject, text }: Mail): Promise<void> {
   const mail = { subject: cleanText(subject).replace(/\s+/g, ' '), text: cleanText(text) }
   if (hasOutbox(settings)) {
     await db
@@ -29,10 +19,7 @@ export async function sendMail(db: Queries, settings: Settings, { to, subject, t
       .values({ recipient: to, ...mail })
       .execute()
   } else if (settings.smtpUrl) {
-    // Nobody waits for a mail server.
-    void createTransport(settings.smtpUrl)
-      .sendMail({ from: settings.mailFrom, to, ...mail })
-      .catch((failure: Error) => console.error(`A mail to ${to} was not sent:`, failure.message))
+    await deliver(db, settings, { to, ...mail })
   } else {
     // Whoever runs the server can still hand it over.
     console.warn(`There is no mail server (SMTP_URL) for this mail to ${to}:\n${mail.subject}\n${mail.text}\n`)

@@ -2,7 +2,8 @@ import { html } from 'hono/html'
 import { forEverybody, type Routes } from '../http/call'
 import { notFound } from '../http/failures'
 import { answerPage } from '../identity/page-frame'
-import { hasOutbox, isOnThisMachine } from './mails'
+import { isOnThisMachine } from '../settings'
+import { hasOutbox } from './mails'
 
 const THIS_MACHINE = new Set(['127.0.0.1', '::1', '::ffff:127.0.0.1'])
 /** Something on this machine may pass on what comes from elsewhere. */
