@@ -5,6 +5,7 @@ import { defineConfig } from 'vite'
 import './scripts/interruptible-pdfium.mjs'
 import { packedFiles } from './scripts/packed-files.mjs'
 import { partFiles, requestedAtOnce } from './scripts/part-files.mjs'
+import { workerEntries } from './scripts/worker-entries.mjs'
 
 const engineFile = (name: string) => fileURLToPath(new URL(`./src/engine/${name}`, import.meta.url))
 const noSigning = engineFile('objects/no-signing.ts')
@@ -24,7 +25,7 @@ export default defineConfig({
       'pdfium.wasm': engineFile('interruptible-pdfium.wasm'),
     },
   },
-  worker: { format: 'es', rolldownOptions: { checks } },
+  worker: { format: 'es', rolldownOptions: { checks }, plugins: () => [workerEntries] },
   build: {
     target: 'es2023',
     // One file, which comes with the page: a screen that is fetched once more wouldn't ask again for styles that were lost.
