@@ -186,68 +186,71 @@ export const LibraryList = memo(function LibraryList() {
 
   const { pinned, rangeExtractor } = usePinnedTitle(lines)
   return (
-    <div ref={measure} className="min-h-0 flex-1">
-      <VirtualizedContainer
-        items={lines}
-        layoutKey={`${size} ${isListMode} ${lines.length}`}
-        _ref={list}
-        getItemKey={(index) => lines[index]?.key ?? index}
-        estimateSize={(index) => {
-          const line = lines[index]
-          return line?.markups ? size + (hasName ? NAME_HEIGHT : 0) : line ? heightOfTitle(line.group) : 0
-        }}
-        initialOffset={scroll}
-        overscan={2}
-        paddingEnd={8}
-        scrollPaddingStart={TITLE_HEIGHT}
-        rangeExtractor={rangeExtractor}
-        scrollerProps={{
-          ...walk.listProps,
-          role: 'listbox',
-          'aria-label': 'Markup library',
-          'aria-multiselectable': isSelecting,
-          onContextMenu(event) {
-            event.preventDefault()
-            if (!isSelecting) openMenu(event, 'menu')
-          },
-          onScroll: ({ currentTarget }) => keepScroll(currentTarget.scrollTop),
-        }}
-      >
-        {(virtualizer) =>
-          virtualizer.getVirtualItems().map(({ key, index, start }) => {
+    // While the panel floats, it has no height by itself: in WebKit, a list that takes all of that is empty.
+    <div className="relative min-h-0 flex-1">
+      <div ref={measure} className="absolute inset-0">
+        <VirtualizedContainer
+          items={lines}
+          layoutKey={`${size} ${isListMode} ${lines.length}`}
+          _ref={list}
+          getItemKey={(index) => lines[index]?.key ?? index}
+          estimateSize={(index) => {
             const line = lines[index]
-            if (!line) return null
-            const isPinned = index === pinned.current
-            return (
-              <div
-                key={key}
-                className={cx('left-0 w-full', isPinned ? 'sticky top-0 z-1' : 'absolute top-0')}
-                style={isPinned ? undefined : { transform: `translateY(${start}px)` }}
-              >
-                {line.markups ? (
-                  <div className={cx('px-2.5', !isListMode && 'flex')}>
-                    {line.markups.map((markup, column) => (
-                      <MarkupTile
-                        key={markup.id}
-                        {...walk.entryProps(line.before + column)}
-                        {...{ markup, size, isListMode, hasName }}
-                        isActive={markup.id === activeId}
-                        isSelected={isSelecting ? selection.has(markup.id) : undefined}
-                      />
-                    ))}
-                  </div>
-                ) : (
-                  <GroupTitle
-                    {...walk.entryProps(line.before)}
-                    line={line}
-                    isPinned={isPinned && (virtualizer.scrollOffset ?? 0) > start}
-                  />
-                )}
-              </div>
-            )
-          })
-        }
-      </VirtualizedContainer>
+            return line?.markups ? size + (hasName ? NAME_HEIGHT : 0) : line ? heightOfTitle(line.group) : 0
+          }}
+          initialOffset={scroll}
+          overscan={2}
+          paddingEnd={8}
+          scrollPaddingStart={TITLE_HEIGHT}
+          rangeExtractor={rangeExtractor}
+          scrollerProps={{
+            ...walk.listProps,
+            role: 'listbox',
+            'aria-label': 'Markup library',
+            'aria-multiselectable': isSelecting,
+            onContextMenu(event) {
+              event.preventDefault()
+              if (!isSelecting) openMenu(event, 'menu')
+            },
+            onScroll: ({ currentTarget }) => keepScroll(currentTarget.scrollTop),
+          }}
+        >
+          {(virtualizer) =>
+            virtualizer.getVirtualItems().map(({ key, index, start }) => {
+              const line = lines[index]
+              if (!line) return null
+              const isPinned = index === pinned.current
+              return (
+                <div
+                  key={key}
+                  className={cx('left-0 w-full', isPinned ? 'sticky top-0 z-1' : 'absolute top-0')}
+                  style={isPinned ? undefined : { transform: `translateY(${start}px)` }}
+                >
+                  {line.markups ? (
+                    <div className={cx('px-2.5', !isListMode && 'flex')}>
+                      {line.markups.map((markup, column) => (
+                        <MarkupTile
+                          key={markup.id}
+                          {...walk.entryProps(line.before + column)}
+                          {...{ markup, size, isListMode, hasName }}
+                          isActive={markup.id === activeId}
+                          isSelected={isSelecting ? selection.has(markup.id) : undefined}
+                        />
+                      ))}
+                    </div>
+                  ) : (
+                    <GroupTitle
+                      {...walk.entryProps(line.before)}
+                      line={line}
+                      isPinned={isPinned && (virtualizer.scrollOffset ?? 0) > start}
+                    />
+                  )}
+                </div>
+              )
+            })
+          }
+        </VirtualizedContainer>
+      </div>
     </div>
   )
 })
