@@ -1,5 +1,6 @@
 import { spawnSync } from 'node:child_process'
 import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
+import { fileURLToPath } from 'node:url'
 import { findChromium } from './chromium.mjs'
 
 /** Runs a command with its output on the terminal; ends the whole script when it fails. */
@@ -24,8 +25,9 @@ function hasPackages() {
   )
 }
 
-/** Installs the packages when there are none yet, or when others are wanted since. */
+/** Installs the packages when there are none yet, or when others are wanted since. All of it works in the project's folder. */
 export function ensurePackages() {
+  process.chdir(fileURLToPath(new URL('..', import.meta.url)))
   // Building and testing need the development packages, also where NODE_ENV says "production".
   if (!hasPackages()) run('npm', ['ci', '--include=dev'])
 }

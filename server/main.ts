@@ -1,36 +1,51 @@
-import { freePort, startDatabase } from './database/postgres'
+import { tryDatabase } from './database/database'
+import { freePort, type OwnDatabase, startDatabase } from './database/postgres'
+import { tryMailServer } from './mail/delivery'
 import { startServer } from './server'
-import { readSettings } from './settings'
+import { reasonOf, WrongSetting } from './setting-rules'
+import { findDoubts, readSettings, type Settings } from './settings'
 
-const port = process.env.PORT === '0' ? await freePort() : process.env.PORT
-const settings = readSettings({ ...process.env, PORT: port === undefined ? undefined : String(port) })
-const own = settings.databaseUrl ? undefined : await startDatabase(settings.dataFolder)
-const server = await startServer(settings, settings.databaseUrl ?? own?.url ?? '').catch(
-  async (failure: Error & { code?: string }) => {
-    await own?.stop()
-    if (failure.code !== 'EADDRINUSE') throw failure
-    console.error(`The port ${settings.port} is taken, perhaps by this program. Name another one in the setting PORT.`)
-    process.exit(1)
-  },
-)
+/** Whoever starts the server reads one line about a wrong setting. What else is thrown may hold passwords in its fields. */
+function end(failure: Error): never {
+  console.error(failure instanceof WrongSetting ? failure.message : failure.stack)
+  process.exit(1)
+}
+
+async function findDatabase({ databaseUrl, dataFolder }: Settings): Promise<OwnDatabase> {
+  if (!databaseUrl) return startDatabase(dataFolder)
+  await tryDatabase(databaseUrl).catch((failure) => {
+    throw new WrongSetting('DATABASE_URL', reasonOf(failure))
+  })
+  return { url: databaseUrl, stop: async () => undefined }
+}
+
+async function start() {
+  const port = process.env.PORT === '0' ? String(await freePort()) : process.env.PORT
+  const settings = readSettings({ ...process.env, PORT: port })
+  const database = await findDatabase(settings)
+  const server = await startServer(settings, database.url).catch(async (failure) => {
+    await database.stop()
+    throw failure
+  })
+  return { settings, database, server }
+}
+
+const { settings, database, server } = await start().catch(end)
 /** For a page that is served by somebody else */
 export const { environment } = server
 // What somebody's request has left behind concerns nobody else. What is thrown may have stopped halfway: it ends us.
 process.on('unhandledRejection', (failure) => console.error('Nobody waited for this:', failure))
 process.send?.('ready')
-// Encrypted connections end at a proxy: without its word, all people would count as one.
-if (settings.publicUrl.startsWith('https:') && !settings.isBehindProxy)
-  console.warn(
-    'Set BEHIND_PROXY=1 if a proxy in front of this server sends X-Forwarded-For: attempts are limited by address.',
-  )
+for (const doubt of findDoubts(settings)) console.warn(doubt)
 console.log(`Quillory PDF is ready at ${settings.publicUrl}/`)
+void tryMailServer(settings)
 
 let isStopping = false
 async function stop() {
   if (isStopping) return
   isStopping = true
   await server.stop()
-  await own?.stop()
+  await database.stop()
   process.exit(0)
 }
 process.on('SIGINT', stop)

@@ -58,6 +58,7 @@ import { feedbackRoutes } from './mail/feedback-routes'
 import { forgetMails } from './mail/mails'
 import { outboxRoutes } from './mail/outbox-page'
 import { organizationRoutes } from './organizations/organization-routes'
+import { reasonOf, WrongSetting } from './setting-rules'
 import type { Settings } from './settings'
 
 const ROUTES: Routes = {
@@ -139,7 +140,19 @@ function privateFolder({ dataFolder }: Settings, name: string): string {
   return folder
 }
 
+function wrongPlace({ port }: Settings, failure: NodeJS.ErrnoException): Error {
+  if (failure.code === 'EADDRINUSE')
+    return new WrongSetting('PORT', `${port} is taken, perhaps by this program. Name another one.`)
+  return new WrongSetting(failure.code === 'EACCES' ? 'PORT' : 'HOST', failure.message)
+}
+
 export async function startServer(settings: Settings, databaseUrl: string): Promise<RunningServer> {
+  const incoming = privateFolder(settings, 'incoming')
+  const place = settings.filesUrl
+    ? await openObjectStore(settings.filesUrl, incoming).catch((failure) => {
+        throw new WrongSetting('FILES_URL', reasonOf(failure))
+      })
+    : createFolderPlace(privateFolder(settings, 'files'))
   const db = await openDatabase(databaseUrl)
   const work = await beginWork(db, databaseUrl)
   await moveAvatars(db, settings)
@@ -148,10 +161,6 @@ export async function startServer(settings: Settings, databaseUrl: string): Prom
   const startReading = () => startJobProcess(settings, settings.readingProgram)
   // Conversions take long, and nobody's upload waits for them.
   const uploads = createPdfReader(startReading, { share: 1, patience: 15_000 })
-  const incoming = privateFolder(settings, 'incoming')
-  const place = settings.filesUrl
-    ? await openObjectStore(settings.filesUrl, incoming)
-    : createFolderPlace(privateFolder(settings, 'files'))
   const files = createFileStore(place, incoming, uploads.checkOpening, (hash) => announceBytes(db, hash))
   const modifiedNews = createModifiedNews(db)
   const services: Services = {
@@ -221,7 +230,7 @@ export async function startServer(settings: Settings, databaseUrl: string): Prom
     http.listen(settings.port, settings.host, resolve)
   }).catch(async (failure) => {
     await stop()
-    throw failure
+    throw wrongPlace(settings, failure)
   })
   return { db, http, environment, routes, stop }
 }

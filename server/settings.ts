@@ -1,10 +1,11 @@
 import { createHash, hkdfSync, randomBytes } from 'node:crypto'
-import { mkdirSync } from 'node:fs'
+import { accessSync, constants, mkdirSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import type { DriveId } from '@/core/platform/drive-addresses'
 import { FALLBACK_FONT_FILES } from '@/core/text/fallback-font-files'
 import { wordsOf } from '@/core/values/text'
 import { keepSecret } from './identity/secrets'
+import { checkSettings, isOnThisMachine, reasonOf, WrongSetting } from './setting-rules'
 
 /** Every setting of the server, read once at its start */
 export interface Settings {
@@ -61,11 +62,9 @@ export interface Settings {
   readonly key: (purpose: string) => Buffer
 }
 
-const THIS_MACHINE = new Set(['localhost', '127.0.0.1', '[::1]'])
-
-export const isOnThisMachine = (address: string): boolean => THIS_MACHINE.has(new URL(address).hostname)
-
 const withoutSlash = (address: string) => address.replace(/\/+$/, '')
+/** Browsers name a site without one. */
+const sitesOf = (text: string | undefined) => wordsOf(text).map(withoutSlash)
 
 function readMasterKey(folder: string, given: string | undefined): Buffer {
   if (given) return createHash('sha256').update(given).digest()
@@ -75,18 +74,28 @@ function readMasterKey(folder: string, given: string | undefined): Buffer {
 /** Names the application towards the sign-in: a public client, so it is no secret. */
 const CLIENT_ID = '7c1f6e0b9a6d4e7f8a52d0c3b1e4f697'
 
-export function readSettings(environment: NodeJS.ProcessEnv): Settings {
+function openFolder(dataFolder: string, secretKey: string | undefined): Buffer {
+  try {
+    mkdirSync(dataFolder, { recursive: true, mode: 0o700 })
+    accessSync(dataFolder, constants.W_OK)
+    return readMasterKey(dataFolder, secretKey)
+  } catch (failure) {
+    throw new WrongSetting('DATA_FOLDER', reasonOf(failure))
+  }
+}
+
+export function readSettings(given: NodeJS.ProcessEnv): Settings {
+  const environment = checkSettings(given)
   const port = Number(environment.PORT ?? 4173)
   const dataFolder = resolve(environment.DATA_FOLDER ?? 'data')
-  mkdirSync(dataFolder, { recursive: true, mode: 0o700 })
-  const master = readMasterKey(dataFolder, environment.SECRET_KEY)
+  const master = openFolder(dataFolder, environment.SECRET_KEY)
   const mailFrom = environment.MAIL_FROM ?? 'Quillory PDF <no-reply@localhost>'
   return {
     port,
     host: environment.HOST ?? 'localhost',
     publicUrl: withoutSlash(environment.PUBLIC_URL ?? `http://localhost:${port}`),
     isBehindProxy: ['1', 'true'].includes(environment.BEHIND_PROXY ?? ''),
-    pageOrigins: wordsOf(environment.PAGE_ORIGINS).map(withoutSlash),
+    pageOrigins: sitesOf(environment.PAGE_ORIGINS),
     dataFolder,
     databaseUrl: environment.DATABASE_URL,
     filesUrl: environment.FILES_URL,
@@ -101,11 +110,11 @@ export function readSettings(environment: NodeJS.ProcessEnv): Settings {
     engineFile: resolve('src/engine/interruptible-pdfium.wasm'),
     fallbackFonts: Object.keys(FALLBACK_FONT_FILES).map((path) => resolve(path.replace(/^.*(?=node_modules)/, ''))),
     clientId: environment.CLIENT_ID ?? CLIENT_ID,
-    fileLoaderOrigins: environment.FILE_LOADER_ORIGINS ?? '',
+    fileLoaderOrigins: sitesOf(environment.FILE_LOADER_ORIGINS).join(' '),
     integrationService: environment.INTEGRATION_SERVICE ?? '',
     introVideoUrl: environment.INTRO_VIDEO_URL ?? '',
     redirectHosts: environment.REDIRECT_HOSTS ?? '',
-    addOnOrigins: environment.ADD_ON_ORIGINS ?? '',
+    addOnOrigins: sitesOf(environment.ADD_ON_ORIGINS).join(' '),
     staffEmailDomain: environment.STAFF_EMAIL_DOMAIN ?? '',
     supportUrl: environment.SUPPORT_URL ?? '',
     termsUrl: environment.TERMS_URL ?? '',
@@ -121,4 +130,27 @@ export function readSettings(environment: NodeJS.ProcessEnv): Settings {
     },
     key: (purpose) => Buffer.from(hkdfSync('sha256', master, '', `quillory ${purpose}`, 32)),
   }
+}
+
+/** What works only in part, in words for whoever starts the server */
+export function findDoubts({ publicUrl, isBehindProxy, smtpUrl, mailFrom, ...settings }: Settings): string[] {
+  const drives = [
+    ['GOOGLE_DRIVE', settings.gapiClientId, settings.driveSecrets.googledrive],
+    ['ONEDRIVE', settings.onedriveClientId, settings.driveSecrets.onedrive],
+    ['DROPBOX', settings.dropboxClientId, settings.driveSecrets.dropbox],
+  ] as const
+  const isOpen = publicUrl.startsWith('http:') && !isOnThisMachine(publicUrl)
+  return [
+    ...(isOpen ? ['PUBLIC_URL: browsers need https here. Without it, nobody can sign in or keep files.'] : []),
+    // Encrypted connections end at a proxy: without its word, all people would count as one.
+    ...(publicUrl.startsWith('https:') && !isBehindProxy
+      ? ['BEHIND_PROXY: set it to 1 if a proxy sends X-Forwarded-For. Attempts are limited by address.']
+      : []),
+    ...(smtpUrl && mailFrom.includes('@localhost')
+      ? ['MAIL_FROM: name an address of your own. Most mail servers refuse mails from localhost.']
+      : []),
+    ...drives.flatMap(([name, id, secret]) =>
+      Boolean(id) === Boolean(secret) ? [] : [`${name}_${id ? 'SECRET' : 'CLIENT_ID'}: it is missing.`],
+    ),
+  ]
 }

@@ -41,3 +41,20 @@ export async function openDatabase(url: string): Promise<Database> {
   await migrate(db)
   return db
 }
+
+/** In milliseconds */
+const LONGEST_ANSWER = 15_000
+
+/** Of somebody else's PostgreSQL, what would fail later and say less */
+export async function tryDatabase(url: string): Promise<void> {
+  const client = new pg.Client({ connectionString: url, connectionTimeoutMillis: LONGEST_ANSWER })
+  client.on('error', () => undefined)
+  await client.connect()
+  const { rows } = await client.query(`select current_user as "user", current_setting('server_version') as version,
+    current_setting('server_version_num')::int >= 150000 as "isNew",
+    coalesce(has_schema_privilege(current_schema(), 'create'), false) as "isAllowed"`)
+  await client.end()
+  const { user, version, isNew, isAllowed } = rows[0]
+  if (!isNew) throw new Error(`PostgreSQL must be 15 or newer. This is ${version}.`)
+  if (!isAllowed) throw new Error(`${user} must be allowed to make tables, as the owner of the database is.`)
+}

@@ -4,7 +4,8 @@ import { createTransport } from 'nodemailer'
 import type { Database } from '../database/database'
 import type { WaitingMailsTable } from '../database/tables'
 import { createSeal } from '../identity/secrets'
-import { isOnThisMachine, type Settings } from '../settings'
+import { isOnThisMachine } from '../setting-rules'
+import type { Settings } from '../settings'
 
 export interface Mail {
   readonly to: string
@@ -100,4 +101,14 @@ export function deliverRegularly(db: Database, settings: Settings): () => Promis
     clearInterval(timer)
     await Promise.race([Promise.all(underWay), delay(LAST_MOMENT, undefined, { ref: false })])
   }
+}
+
+/** A wrong setting is told to whoever starts the server, not found by the first who waits for a mail. */
+export async function tryMailServer({ smtpUrl }: Settings): Promise<void> {
+  if (!smtpUrl) return
+  const transport = openTransport(smtpUrl)
+  await transport
+    .verify()
+    .catch((failure: Error) => console.warn(`SMTP_URL: no mails can be sent for now: ${failure.message}`))
+  transport.close()
 }

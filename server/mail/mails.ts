@@ -1,6 +1,7 @@
 import type { Database } from '../database/database'
 import { cleanText } from '../database/json'
-import { isOnThisMachine, type Settings } from '../settings'
+import { isOnThisMachine } from '../setting-rules'
+import type { Settings } from '../settings'
 import { deliver, type Mail } from './delivery'
 
 /**

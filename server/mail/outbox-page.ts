@@ -2,7 +2,7 @@ import { html } from 'hono/html'
 import { forEverybody, type Routes } from '../http/call'
 import { notFound } from '../http/failures'
 import { answerPage } from '../identity/page-frame'
-import { isOnThisMachine } from '../settings'
+import { isOnThisMachine } from '../setting-rules'
 import { hasOutbox } from './mails'
 
 const THIS_MACHINE = new Set(['127.0.0.1', '::1', '::ffff:127.0.0.1'])
