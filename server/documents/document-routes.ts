@@ -283,7 +283,7 @@ export const documentRoutes: Routes = {
       const next = uniqueValues([...kept, ...AddTags.map(cleanText).filter((tag) => tag.trim())])
       if (next.length > MOST_TAGS) throw invalid('A document has at most 200 tags.')
       await changeMembership(db, call.access, { tags: next })
-      return { result: undefined, events: [ownEvent(documentId, userId, 'Changed')] }
+      return { result: undefined, events: [ownEvent(documentId, userId, 'Changed', { tags: next })] }
     })
   }),
 

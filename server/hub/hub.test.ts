@@ -174,7 +174,9 @@ it('tells all windows of an account of its changes', async () => {
   const { id: documentId } = await upload(ann)
   await ann('POST', `/api/v1/documents/${documentId}/tags`, { AddTags: ['Roof'], RemoveTags: [] })
   for (const { heard } of [first, second])
-    await expect.poll(() => heard).toContainEqual(expect.objectContaining({ documentId, actionPerformed: 'Changed' }))
+    await expect
+      .poll(() => heard)
+      .toContainEqual(expect.objectContaining({ documentId, actionPerformed: 'Changed', tags: ['Roof'] }))
 })
 
 it('lets one tab bring a document into its drive each time that all are asked', async () => {

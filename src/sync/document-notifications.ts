@@ -1,7 +1,10 @@
+import { throttle } from '@/core/async/calls'
 import { dispatch, getState } from '@/core/store/access'
 import { getCurrentUser } from '@/core/user/current-user'
+import { deepEqual } from '@/core/values/deep-equal'
 import { type PageKey, pageKeyOf } from '@/core/values/document-keys'
 import { newUuid } from '@/core/values/ids'
+import { uniqueValues } from '@/core/values/lists'
 import { getAnnotation } from '@/documents/annotations/collection'
 import type { DocumentHandle } from '@/documents/opening/document-handle'
 import { type BookmarkApiRecord, bookmarkFromApi } from '@/documents/operations/bookmark-requests'
@@ -14,9 +17,17 @@ import { pageAddedAction, pageDeletedAction, pageUpdatedAction } from '@/documen
 import { bringBackAgain } from '@/documents/operations/set-back-server'
 import { addBookmarks, changeBookmark, removeBookmarks } from '@/documents/store/bookmarks'
 import { emitDocumentApvReady, emitDocumentDeleted, emitDocumentReady } from '@/documents/store/document-events'
-import { isDocumentDeleted, isOfThisDevice, isTrashable } from '@/documents/store/document-records'
+import {
+  type DocumentRecord,
+  isDocumentDeleted,
+  isOfThisDevice,
+  isTrashable,
+  sortTags,
+} from '@/documents/store/document-records'
+import { withWishedTags } from '@/documents/store/document-wishes'
 import {
   changeDocument,
+  changeDocuments,
   findDocument,
   restoreDeletedDocuments,
   updateDocument,
@@ -56,6 +67,8 @@ interface DocumentPayload {
   readonly done?: boolean
   readonly success?: boolean
   readonly listModel?: { readonly pageCount?: number }
+  /** Those that the user gives it by now, where nothing else has changed */
+  readonly tags?: readonly string[]
 }
 
 /** Of all windows that hear of a sync, one does it. */
@@ -72,25 +85,6 @@ const DOCUMENT_NOTIFICATION_HANDLERS: Readonly<Record<string, DocumentHandler>> 
     sendAgainTo(documentId)
     await fetchAgain(documentId)
     window.dispatchEvent(new CustomEvent('documentShared', { detail: { documentId, userId } }))
-  },
-  Delete({ documentId }) {
-    const document = findDocument(documentId)
-    if (!document || isDocumentDeleted(document)) return
-    dispatch(emitDocumentDeleted({ documentId }))
-    if (!isTrashable(document, currentUserId())) return removeDocumentAction(documentId)
-    changeDocument(documentId, { deletedAt: Date.now() })
-    dispatch(removeDocumentTabs(documentId))
-  },
-  Restored({ documentId }) {
-    sendAgainTo(documentId)
-    const document = findDocument(documentId)
-    if (!document) return fetchAgain(documentId)
-    if (isDocumentDeleted(document)) restoreDeletedDocuments([documentId])
-  },
-  PermanentlyDeleted({ documentId }) {
-    if (!findDocument(documentId)) return
-    dispatch(emitDocumentDeleted({ documentId }))
-    purgeDocuments([documentId])
   },
   RoleChanged({ documentId }) {
     sendAgainTo(documentId)
@@ -131,6 +125,45 @@ const DOCUMENT_NOTIFICATION_HANDLERS: Readonly<Record<string, DocumentHandler>> 
   },
 }
 
+const findDocuments = (payloads: readonly DocumentPayload[]) =>
+  uniqueValues(payloads.map(({ documentId }) => documentId)).flatMap((id) => findDocument(id) ?? [])
+const idsOf = (documents: readonly DocumentRecord[]) => documents.map(({ id }) => id)
+
+/** Thousands can be deleted, restored or tagged at once: each change of the store works through all documents. */
+const HANDLERS_OF_MANY: Readonly<Record<string, (payloads: readonly DocumentPayload[]) => void>> = {
+  Delete(payloads) {
+    const documents = findDocuments(payloads).filter((document) => !isDocumentDeleted(document))
+    for (const { id } of documents) dispatch(emitDocumentDeleted({ documentId: id }))
+    const trashed = idsOf(documents.filter((document) => isTrashable(document, currentUserId())))
+    const deletedAt = Date.now()
+    changeDocuments(Object.fromEntries(trashed.map((id) => [id, { deletedAt }])))
+    for (const id of trashed) dispatch(removeDocumentTabs(id))
+    for (const id of idsOf(documents)) if (!trashed.includes(id)) removeDocumentAction(id)
+  },
+  Restored(payloads) {
+    for (const { documentId } of payloads) {
+      sendAgainTo(documentId)
+      if (!findDocument(documentId)) void fetchAgain(documentId)
+    }
+    const deleted = idsOf(findDocuments(payloads).filter(isDocumentDeleted))
+    if (deleted.length > 0) restoreDeletedDocuments(deleted)
+  },
+  PermanentlyDeleted(payloads) {
+    const ids = idsOf(findDocuments(payloads))
+    for (const documentId of ids) dispatch(emitDocumentDeleted({ documentId }))
+    if (ids.length > 0) purgeDocuments(ids)
+  },
+  Tagged(payloads) {
+    const told = new Map(payloads.map(({ documentId, tags = [] }) => [documentId, tags]))
+    const changes = findDocuments(payloads).flatMap(({ id, tags: before }) => {
+      const tags = sortTags(withWishedTags(getState(), id, told.get(id) ?? []))
+      // The echo of what was done here
+      return deepEqual(tags, before) ? [] : [[id, { tags }] as const]
+    })
+    changeDocuments(Object.fromEntries(changes))
+  },
+}
+
 declare global {
   interface WindowEventMap {
     /** This window shall bring a document back into the drive that it came from. */
@@ -149,15 +182,36 @@ export function addDocumentNotificationHandler(
 /** What the server says of a document that is still on its way there is an echo, but for these. */
 const ABOUT_UPLOADS = new Set(['DocumentListReady', 'Upload'])
 
+const MANY_MS = 200
+
+let gathered: DocumentPayload[] = []
+function handleGathered(name: string): void {
+  const payloads = gathered
+  gathered = []
+  HANDLERS_OF_MANY[name]?.(payloads)
+}
+/** The first one at once, and what comes soon after it together */
+const handleSoon = throttle(handleGathered, MANY_MS, { eager: true })
+let lastName = ''
+
 function handleDocument({ payload }: { readonly payload: DocumentPayload }): void {
+  const name = payload.tags ? 'Tagged' : payload.actionPerformed
+  // What happens to a document keeps its order.
+  if (name !== lastName) handleSoon.finalize()
+  lastName = name
   if (isOfThisDevice(findDocument(payload.documentId)) && !ABOUT_UPLOADS.has(payload.actionPerformed)) {
     bringBackAgain([payload.documentId])
     return
   }
-  const handler = DOCUMENT_NOTIFICATION_HANDLERS[payload.actionPerformed]
+  if (Object.hasOwn(HANDLERS_OF_MANY, name)) {
+    gathered.push(payload)
+    handleSoon(name).catch((failure) => console.error('Answering notifications failed', failure))
+    return
+  }
+  const handler = DOCUMENT_NOTIFICATION_HANDLERS[name]
   if (handler)
     Promise.resolve(handler(payload)).catch((failure) => console.error('Answering a notification failed', failure))
-  else console.debug('Unknown notification', payload.actionPerformed)
+  else console.debug('Unknown notification', name)
 }
 
 /** What happens to any document of the user, in all their windows */

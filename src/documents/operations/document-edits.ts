@@ -70,7 +70,7 @@ export async function updateDocumentTagsAction(
 function changeTags(ids: readonly string[], added: readonly string[], removed: readonly string[]): void {
   const tagsOf = (id: string) =>
     sortTags(uniqueValues([...added, ...(findDocument(id)?.tags ?? [])]).filter((tag) => !removed.includes(tag)))
-  if (ids.length > 0) changeDocuments(Object.fromEntries(ids.map((id) => [id, { tags: tagsOf(id) }])))
+  changeDocuments(Object.fromEntries(ids.map((id) => [id, { tags: tagsOf(id) }])))
 }
 
 export async function fetchThumbnailsAction({ documentId }: { documentId: string }): Promise<readonly string[]> {

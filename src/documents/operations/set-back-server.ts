@@ -42,7 +42,7 @@ async function takeBackLost(starts: readonly ServerStart[]): Promise<void> {
     const sentPageIds = getDocumentPageIds(id)(getState())
     return [id, { isCloud: false, isUploading: true, ownerId, sentPageIds, lostSince }] as const
   }
-  if (lost.size > 0) changeDocuments(Object.fromEntries([...lost].map(changeOf)))
+  changeDocuments(Object.fromEntries([...lost].map(changeOf)))
 }
 
 const hearStart = singleFlight(async (at: number): Promise<void> => {
@@ -73,5 +73,5 @@ export function bringBackAgain(documentIds: readonly string[]): void {
     const document = findDocument(id)
     return document?.lostSince !== undefined && !document.isUploading
   })
-  if (waiting.length > 0) changeDocuments(Object.fromEntries(waiting.map((id) => [id, { isUploading: true }])))
+  changeDocuments(Object.fromEntries(waiting.map((id) => [id, { isUploading: true }])))
 }

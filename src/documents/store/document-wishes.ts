@@ -79,6 +79,12 @@ export const wishForTags = slice.defineSliceAction(
   }),
 )
 
+/** The server's tags of a document, with what is wished for and may not have been there yet when it told them. */
+export function withWishedTags(state: RootState, id: string, tags: readonly string[]): readonly string[] {
+  const { added = [], removed = [] } = slice.getState(state)[id] ?? {}
+  return joined(tags, added, removed)
+}
+
 /** These were carried out or refused. What was wished for since still holds. Other windows have copies of them. */
 export const forgetWishes = slice.defineSliceAction('forget', (wishes, done: Wishes) => {
   const settled = Object.keys(done).filter((id) => deepEqual(wishes[id], done[id]))

@@ -157,7 +157,7 @@ const takeChanges = defineSliceAction(
 export function changeDocuments(changes: Readonly<Record<string, DocumentChange>>): void {
   const goneOf = (change: DocumentChange) =>
     (Object.keys(change) as DocumentField[]).filter((field) => change[field] === undefined)
-  takeChanges(changes, mapValues(changes, goneOf))
+  if (Object.keys(changes).length > 0) takeChanges(changes, mapValues(changes, goneOf))
 }
 export const changeDocument = (id: string, change: DocumentChange): void => changeDocuments({ [id]: change })
 
