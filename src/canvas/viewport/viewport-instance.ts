@@ -1,5 +1,6 @@
 import { type EdgeRect, rectCenter, rectWidth, type Sides } from '@/core/geometry/rectangles'
 import { Listeners } from '@/core/messaging/listeners'
+import { coveredByKeyboard } from '@/core/platform/screen-keyboard'
 import { deepEqual } from '@/core/values/deep-equal'
 import type { ViewerScene } from './scene'
 import type { DocumentViewerInstance } from './viewer-interface'
@@ -73,9 +74,11 @@ export class ViewportInstance extends ViewportNavigation {
 
   /** Measures the container. */
   measure(): void {
-    const { width, height } = this.getBoundingClientRect()
+    const box = this.getBoundingClientRect()
+    const { width } = box
+    const height = box.height - coveredByKeyboard(box)
     // A hidden viewport keeps its place for the time when it is shown again.
-    if (width === 0 || height === 0) return
+    if (width === 0 || height <= 0) return
     const hasOtherWidth = width !== this.dimensions.width
     const fitAgain = this.isReady ? this.holdFit() : undefined
     this.#changeLayout(() => {

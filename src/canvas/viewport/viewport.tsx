@@ -2,6 +2,7 @@ import './viewport.css'
 import { type ComponentProps, type ReactNode, useEffect, useId, useLayoutEffect, useState } from 'react'
 import type { Sides } from '@/core/geometry/rectangles'
 import { useLatestRef } from '@/core/hooks/values'
+import { onKeyboard } from '@/core/platform/screen-keyboard'
 import { mapValues } from '@/core/values/records'
 import { DragAndDrop } from '@/ui/kit/drag/drag-and-drop'
 import { cx } from '@/ui/style/class-names'
@@ -119,12 +120,14 @@ function useMeasuredPadding(viewport: ViewportInstance): Sides | undefined {
     const update = () => setPadding(viewport.isReady ? viewport.getPadding() : undefined)
     const stop = viewport.onResize(update)
     const observer = new ResizeObserver(() => viewport.measure())
+    const leaveKeyboard = onKeyboard(() => viewport.measure())
     if (viewport.container) observer.observe(viewport.container)
     viewport.measure()
     update()
     return () => {
       stop()
       observer.disconnect()
+      leaveKeyboard()
     }
   }, [viewport])
   return padding
