@@ -3,11 +3,12 @@ import { readFile } from 'node:fs/promises'
 import { join, relative } from 'node:path'
 import type { HttpBindings } from '@hono/node-server'
 import { serveStatic } from '@hono/node-server/serve-static'
-import type { Hono } from 'hono'
+import type { Hono, HonoRequest } from 'hono'
 import { contentPolicy } from '@/core/platform/content-policy'
 import type { Environment } from '@/core/platform/environment'
 import { pick } from '@/core/values/records'
 import type { Settings } from '../settings'
+import { tagOf } from './entity-tags'
 
 /** Settings that hold for the page, too */
 const FOR_PAGE = [
@@ -48,6 +49,23 @@ export const pageEnvironment = (
 /** For a script inside the page, where "</script>" would end it */
 const forScript = (value: unknown) => JSON.stringify(value).replaceAll('<', '\\u003c')
 
+/** Safari, and every browser on iPads and iPhones. Others only say that they are like it. */
+const isWebKit = (agent = ''): boolean => agent.includes('AppleWebKit/') && !/Chrom(e|ium)\//.test(agent)
+
+/**
+ * WebKit freezes a page that is left, for "Back", in the middle of what it writes, and no other page gets at the databases
+ * as long as that lasts. Only "no-store" keeps it from that. Then it has no copy either for a tab that it has ended in the
+ * background, and that is shown again without a connection. So the page asks for one in a frame (`core/platform/page-copy.ts`),
+ * and once more whether that is still right: the copy takes on the "no-store" of this second answer.
+ */
+function answerWebKit(request: HonoRequest, page: string): { status: 200 | 304; headers: Record<string, string> } {
+  const tag = tagOf(page)
+  // What packs an answer marks its tag as weak.
+  const isKnown = request.header('If-None-Match')?.replace(/^W\//, '') === tag
+  const isFirstCopy = request.header('Sec-Fetch-Dest') === 'iframe' && !isKnown
+  return { status: isKnown ? 304 : 200, headers: { 'Cache-Control': isFirstCopy ? 'no-cache' : 'no-store', ETag: tag } }
+}
+
 /** Serves the built page, with the addresses of the services written into it. */
 export function addPage(
   app: Hono<{ Bindings: HttpBindings }>,
@@ -79,9 +97,11 @@ export function addPage(
     return found
   })
   app.get('*', async (context) => {
-    const page = await readFile(join(settings.pageFolder, 'index.html'), 'utf8')
-    return context.html(page.replace('<head>', `<head><script>${script}</script>`), 200, {
-      'Cache-Control': 'no-cache',
-    })
+    const built = await readFile(join(settings.pageFolder, 'index.html'), 'utf8')
+    const page = built.replace('<head>', `<head><script>${script}</script>`)
+    context.header('Vary', 'User-Agent')
+    if (!isWebKit(context.req.header('User-Agent'))) return context.html(page, 200, { 'Cache-Control': 'no-cache' })
+    const { status, headers } = answerWebKit(context.req, page)
+    return status === 304 ? context.body(null, status, headers) : context.html(page, status, headers)
   })
 }

@@ -5,6 +5,7 @@ import { initCrashReporting } from '@/core/diagnostics/crash-reporting'
 import { enforceContentPolicy } from '@/core/platform/content-policy'
 import { initWebViewBridge, isWebViewHost } from '@/core/platform/desktop-host'
 import { appConfig } from '@/core/platform/environment'
+import { keepPageCopy } from '@/core/platform/page-copy'
 import { appPlatform } from '@/core/platform/platform'
 import { getPersistor } from '@/core/store/access'
 import { followBreakpoint } from '@/core/store/ui-state'
@@ -26,6 +27,7 @@ export async function start(root: HTMLElement, screens: readonly ScreenRow[]): P
   if (import.meta.env.PROD) {
     enforceContentPolicy(appConfig)
     watchForNewVersion()
+    keepPageCopy()
   }
   const first = findScreen(screens, window.location)
   // Fetched meanwhile; only the saved state knows who belongs to the staff.
