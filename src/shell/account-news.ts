@@ -33,13 +33,17 @@ export function listenToAccount(): () => void {
   const stopNews = hubSubscriber<News>('ReceiveSelf')(({ payload: { actionPerformed, ...news } }) => {
     void run(() => ANSWERS[actionPerformed]?.(news as never))
   })
-  const stopStarts = onHubConnectionStart(() => {
+  const catchUp = () => {
     void run(async () => (await toolbars()).onToolbarsConnected())
     // Settings, too: what was changed here meanwhile is sent with them.
     void run(refreshUserSettings)
-  })
+  }
+  const stopStarts = onHubConnectionStart(catchUp)
+  // The live connection may have borne with a short break, in which something was changed here.
+  globalThis.addEventListener?.('online', catchUp)
   return () => {
     stopNews()
     stopStarts()
+    globalThis.removeEventListener?.('online', catchUp)
   }
 }

@@ -109,7 +109,10 @@ export function connectCloud(): void {
       onHubConnectionStart(onStart),
       store.subscribe(followUploads),
     ]
+    // What failed in a short break, which the live connection has borne with
+    window.addEventListener('online', sendKept)
     stopListening = () => {
+      window.removeEventListener('online', sendKept)
       for (const stop of stops) stop()
     }
     stopSending = connectMarkups(id)

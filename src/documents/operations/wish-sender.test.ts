@@ -45,6 +45,17 @@ test('what the line breaks off goes on later, and only that', async () => {
   expect(getDocumentWishes(getState())).toEqual({})
 })
 
+test('what failed goes on by itself, though no new connection tells of the network', async () => {
+  vi.useFakeTimers()
+  answer = () => refusal(502)
+  await deleteDocumentsAction(['d1'])
+  expect(getDocumentWishes(getState())).toHaveProperty('d1')
+  answer = () => null
+  await vi.runAllTimersAsync()
+  vi.useRealTimers()
+  await vi.waitFor(() => expect(getDocumentWishes(getState())).toEqual({}))
+})
+
 test('the last wish holds, and what is refused comes back', async () => {
   answer = () => refusal(502)
   await deleteDocumentsAction(['d1', 'd2'])

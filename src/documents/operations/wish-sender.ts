@@ -1,4 +1,6 @@
 import { getIsCurrentUserAnonymous } from '@/account/profile'
+import { singleFlight } from '@/core/async/calls'
+import { pause } from '@/core/async/pause'
 import { hasStatus, isPassingFailure } from '@/core/errors'
 import { whileNoOtherTab } from '@/core/messaging/one-tab'
 import { getState } from '@/core/store/access'
@@ -53,9 +55,17 @@ async function sendRound(wishes: Wishes): Promise<ReadonlyMap<string, unknown>> 
   return failures
 }
 
+const AGAIN_MS = 20_000
+
+/** The live connection bears with a network that is away for some seconds: nothing else would ask for the rest. */
+const goOnLater = singleFlight(async () => {
+  await pause(AGAIN_MS)
+  sendDocumentWishes().catch((failure) => console.warn('Going on with documents failed', failure))
+})
+
 /**
  * Carries out all that is wished for documents, whoever asks; gives what the server refuses. Without a connection the rest
- * waits for the next one.
+ * waits for it.
  */
 export const sendDocumentWishes = (): Promise<ReadonlyMap<string, unknown>> =>
   whileNoOtherTab('wishes for documents', async () => {
@@ -71,7 +81,10 @@ export const sendDocumentWishes = (): Promise<ReadonlyMap<string, unknown>> =>
         const isPassing = (id: string) => failures.has(id) && isPassingFailure(failures.get(id))
         for (const [id, failure] of failures) if (!isPassing(id)) refused.set(id, failure)
         forgetWishes(Object.fromEntries(round.filter(([id]) => !isPassing(id))))
-        if (round.some(([id]) => isPassing(id))) break
+        if (round.some(([id]) => isPassing(id))) {
+          void goOnLater()
+          break
+        }
       }
     } finally {
       tellProgress(0, all)
