@@ -141,7 +141,7 @@ export function findDoubts({ publicUrl, isBehindProxy, smtpUrl, mailFrom, ...set
   ] as const
   const isOpen = publicUrl.startsWith('http:') && !isOnThisMachine(publicUrl)
   return [
-    ...(isOpen ? ['PUBLIC_URL: browsers need https here. Without it, nobody can sign in or keep files.'] : []),
+    ...(isOpen ? ['PUBLIC_URL: browsers need https here. Without it, nobody can sign in.'] : []),
     // Encrypted connections end at a proxy: without its word, all people would count as one.
     ...(publicUrl.startsWith('https:') && !isBehindProxy
       ? ['BEHIND_PROXY: set it to 1 if a proxy sends X-Forwarded-For. Attempts are limited by address.']
