@@ -70,7 +70,7 @@ export function ExtendableInput({
         aria-invalid={error ? true : undefined}
         onChange={changeHandler({ onChange, onValueChange })}
         className={cx(
-          'text-fore-100 h-full min-w-0 flex-grow bg-transparent !text-sm outline-none',
+          'text-fore-100 h-full min-w-0 flex-grow bg-transparent text-sm outline-none',
           inputClassName,
           ownClassName,
         )}
