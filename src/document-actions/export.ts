@@ -25,6 +25,7 @@ import { changePagesInTurn, inPageOrder } from '@/documents/worker/page-turns'
 import type { BookmarkDestination, EngineBookmarkEntry } from '@/pdf-worker/contract'
 import { buildExportLayers } from '@/pdf-worker/layers'
 import { messageWarning } from '@/ui/toasts/toasts-slice'
+import { tellSignatureEnd } from './signature-end'
 
 // ---- what the application keeps beside the file ----
 
@@ -105,10 +106,15 @@ export async function exportDocument(documentId: string, options: ExportOptions 
   const record = getDocumentById(documentId)(getState())
   if (!record) throw new UnexpectedError('Document can not be found for export').withData({ documentId })
   const mimeType = type ?? record.fileSource?.mimeType ?? PDF_MIME_TYPE
+  let wasSigned = false
+  const onSignatureEnd = () => {
+    wasSigned = true
+  }
   const blob = await withExportOptions(documentId, (document, changes) =>
-    exportDocumentAs(document, mimeType, { ...changes, withGrouping: true, ...options }),
+    exportDocumentAs(document, mimeType, { ...changes, withGrouping: true, onSignatureEnd, ...options }),
   )
   trackEvent('QuilloryPDF.Export', { platform: 'web' })
   const { title } = getDocumentById(documentId)(getState()) ?? record
+  if (wasSigned) tellSignatureEnd([title ?? 'New Document'])
   return new File([blob], replaceFileExtension(title || 'New Document', { mimeType }), { type: blob.type })
 }

@@ -7,7 +7,7 @@ import { breakFormCircles } from './form-circles'
 import { guardPdfium, loadPdfEngine, type Pdfium } from './loader'
 import { isLastFileLocked, isSound, mendFile, mentionsBrotli, needsPassword, openFailureOf } from './mending'
 import { appendedUpdate } from './objects/appended-update'
-import { fullSave } from './objects/full-save'
+import { fullSave, mayBeOwnSave } from './objects/full-save'
 import { loadBrotli } from './objects/library'
 import { ObjectStore } from './objects/object-store'
 import { type InheritedKey, PageTree } from './objects/page-tree'
@@ -17,6 +17,7 @@ import { EnginePage } from './page'
 import { PageTransfer } from './page-transfer'
 import { type OpenPage, PdfiumCopy } from './pdfium-copy'
 import { needsRareLetters } from './rare-letters'
+import { readSignatures, type SignatureState } from './signatures'
 
 /** Programs that make archive copies leave out the bookmarks of a file that says nothing of itself. */
 const EMPTY_FILE = `%PDF-1.7
@@ -63,6 +64,9 @@ export class EngineDocument {
   /** Pages that PDFium gave up on, which costs seconds each time. */
   private readonly unreadable = new WeakMap<PdfDictionary, LimitReachedError>()
   private closed = false
+  private openedRevision = 0
+  /** The file was damaged: these are the bytes of a sound one. */
+  private isMended = false
   readonly layers: OptionalContent
 
   private constructor(
@@ -115,7 +119,27 @@ export class EngineDocument {
       const { Trapped, ...texts } = copy.properties
       mended.objects.info = mended.objects.add({ ...texts, Trapped: Trapped ? name(Trapped) : undefined })
     }
-    return new EngineDocument(mended.bytes, mended.objects)
+    const document = new EngineDocument(mended.bytes, mended.objects)
+    document.isMended = true
+    return document
+  }
+
+  /** What opening has added, and would add again, is no change. */
+  settleOpening() {
+    this.openedRevision = this.objects.revision
+  }
+
+  /**
+   * The very file that was opened, while nothing has changed. Not one that needed mending, nor one that may have been
+   * written here: earlier versions left more in it than its pages show.
+   */
+  get unchangedFile(): Uint8Array | undefined {
+    const isChanged = this.isMended || this.objects.revision !== this.openedRevision
+    return isChanged || (mayBeOwnSave(this.file) && this.signatures === 'none') ? undefined : this.file
+  }
+
+  get signatures(): SignatureState {
+    return readSignatures(this, this.file)
   }
 
   /** A document without pages. */

@@ -22,7 +22,8 @@ export class EngineLayerGroup {
   }
 
   set name(value: string) {
-    this.dictionary.set('Name', value)
+    // Programs write the same text in several forms.
+    if (value !== this.name) this.dictionary.set('Name', value)
   }
 
   /** How the layer starts out when the file is opened. */

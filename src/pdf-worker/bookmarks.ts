@@ -77,6 +77,13 @@ function knownItems(document: EngineDocument): Map<string, OutlineItem[]> {
   return known
 }
 
+const areSame = (items: readonly OutlineItem[], present: readonly OutlineItem[]): boolean =>
+  items.length === present.length &&
+  items.every(({ entry, children }, index) => {
+    const other = present[index]
+    return entry !== undefined && entry === other?.entry && areSame(children, other.children)
+  })
+
 /**
  * Replaces all bookmarks of the file. Those of pages that it lacks are left out, with everything under them. Those that
  * it has already keep what only the file knows: colours, folded chapters, addresses on the web.
@@ -93,5 +100,6 @@ export function applyBookmarksToDocument(document: EngineDocument, bookmarks: En
         const item = known.get(bookmarkKey(title, target))?.shift() ?? { title, target }
         return { ...item, children: childrenOf(id, [...above, id]) }
       })
-  writeOutline(document, childrenOf('null', []))
+  const items = childrenOf('null', [])
+  if (!areSame(items, readOutline(document))) writeOutline(document, items)
 }

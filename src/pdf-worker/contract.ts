@@ -12,6 +12,7 @@ import type { Quad } from '@/core/geometry/quads'
 import type { EdgeRect, PageBox } from '@/core/geometry/rectangles'
 import type { Segment } from '@/core/geometry/segments'
 import type { DocumentKey } from '@/core/values/document-keys'
+import type { SignatureState } from '@/engine/signatures'
 
 /** Both directions of the worker's channel use this name. */
 export const PDF_SERVICE_NAME = 'pdfsdk'
@@ -42,8 +43,12 @@ export interface EngineDocumentRef {
 export type OpenDataResult =
   { readonly document: EngineDocumentRef } | { readonly isMemoryError: true; readonly buffer: ArrayBuffer }
 
-/** `full` writes the file anew; `append` keeps its bytes and adds what has changed, as signed files need it. */
-export const SAVE_FLAGS = { full: 1, append: 2 } as const
+/**
+ * `append` keeps the file's bytes and adds what has changed, as signed files need it. `store` is for this device: what
+ * nobody has changed stays the very file, and signatures that have ended stay until a copy is handed out, whose maker is
+ * told then. Without either, the file is written anew, and without signatures.
+ */
+export const SAVE_FLAGS = { append: 2, store: 4 } as const
 
 export interface FallbackFont {
   readonly name: string
@@ -95,6 +100,12 @@ interface ExtendedBackground {
   readonly standardTemplate?: string | null
   readonly turns?: number
   readonly color?: string | null
+}
+
+/** How a page is to be seen, where that is known. */
+export interface PageLook {
+  readonly rotation?: number | null | undefined
+  readonly cropBox?: PageBox | undefined
 }
 
 export interface PageExportOptions {
@@ -438,6 +449,11 @@ export interface PdfSdkService {
   getDocumentFromFile(file: Blob): Ref
   getDocumentBuffer(ref: Ref, saveFlags?: number): ArrayBuffer
   getDocumentSize(ref: Ref): number
+  getSignatures(ref: Ref): SignatureState
+  /** Whether it is still the very file that was opened. */
+  isAsOpened(ref: Ref): boolean
+  /** Whether the file has these pages and no others, as they are to be seen. */
+  hasPages(ref: Ref, pages: readonly PageLook[]): boolean
   disposeDocument(ref: Ref): void
 
   getPageCount(ref: Ref): number
@@ -522,6 +538,8 @@ export interface PdfSdkService {
 
 /** What the worker asks the page for. */
 export interface PdfSdkHost {
+  /** The new file of this name is made of a signed one, whose signature doesn't hold for it. */
+  onSignatureEnd(title: string): void
   onDownloadProgress(progress: { documentId?: string; progress: number }): void
   onPagePart(partsId: string, part: ImageBitmap): void
   /** How much of a new file is made, from 0 to 1. Of a worker that makes one file at a time, it is clear which. */

@@ -3,6 +3,7 @@ import { isMemoryError, NotFoundError, UnexpectedError } from '@/core/errors'
 import { EngineDocument } from '@/engine/document'
 import { restartPdfEngine } from '@/engine/loader'
 import { opensWithPages } from '@/engine/pdfium-copy'
+import { endSignatures } from '@/engine/signatures'
 import { type EngineDocumentRef, type OpenDataResult, SAVE_FLAGS } from './contract'
 import { pdfHost } from './request-scope'
 
@@ -45,6 +46,7 @@ export async function openEngineDocument(bytes: ArrayBuffer): Promise<EngineDocu
   const document = await EngineDocument.open(new Uint8Array(bytes))
   // Files with the same layers, as many programs write them, are rarely as long as each other.
   document.layers.giveIds(`${bytes.byteLength}`)
+  document.settleOpening()
   return document
 }
 
@@ -116,6 +118,8 @@ export async function getDocumentFromUrl(url: string, documentId?: string): Prom
 
 /** The file as it stands now. What others couldn't open is never handed out as a good file. */
 export function saveDocumentToBuffer(document: EngineDocument, saveFlags = 0): ArrayBuffer {
+  if (!saveFlags) endSignatures(document)
+  else if (document.unchangedFile) return document.unchangedFile.slice().buffer
   const modes = saveFlags === SAVE_FLAGS.append ? (['append', 'full'] as const) : (['full', 'append'] as const)
   for (const mode of modes) {
     const bytes = document.save(mode)
@@ -125,7 +129,7 @@ export function saveDocumentToBuffer(document: EngineDocument, saveFlags = 0): A
   throw new UnexpectedError('The written file does not open').withData({ pdfDocId: document.id })
 }
 
-export const getDocumentSize = (document: EngineDocument) => saveDocumentToBuffer(document).byteLength
+export const getDocumentSize = (document: EngineDocument) => saveDocumentToBuffer(document, SAVE_FLAGS.store).byteLength
 
 /** The finished file of a generator. The document is closed in every case. */
 export function toPdfFile(document: EngineDocument, title: string): File {

@@ -9,12 +9,13 @@ import { EngineDocument } from '@/engine/document'
 import type { ObjectStore } from '@/engine/objects/object-store'
 import type { PdfDictionary } from '@/engine/objects/values'
 import type { EnginePage } from '@/engine/page'
+import { isSigned } from '@/engine/signatures'
 import { compressPictures } from './compression'
 import type { BlankDocumentOptions, CompressOptions, EngineDocumentRef, TitledFile } from './contract'
 import { holdDocument, openEngineDocument, readFileBytes, toEngineDocument, toPdfFile } from './documents'
 import { embedDecodedPicture, embedStoredPicture } from './embedded-pictures'
 import { addBlankPage, flattenPage } from './pages'
-import { reportProgress } from './request-scope'
+import { pdfHost, reportProgress } from './request-scope'
 
 const openFile = async (file: Blob) => openEngineDocument(await readFileBytes(file))
 
@@ -30,9 +31,22 @@ async function buildDocument(open: Promise<EngineDocument>, work: (document: Eng
   }
 }
 
-/** A new file made by working on a copy of the given one. */
-export const reworkFile = async ({ file, title }: TitledFile, work: (document: EngineDocument) => unknown) =>
-  toPdfFile(await buildDocument(openFile(file), work), title)
+/** A new file made by working on a copy of the given one, if it is wanted once it is there. */
+export async function reworkFile(
+  { file, title }: TitledFile,
+  work: (document: EngineDocument) => unknown,
+  isWanted = (_result: File) => true,
+): Promise<File> {
+  let wasSigned = false
+  const reworked = await buildDocument(openFile(file), (document) => {
+    wasSigned = isSigned(document)
+    return work(document)
+  })
+  const result = toPdfFile(reworked, title)
+  if (!isWanted(result)) return new File([file], title, { type: 'application/pdf' })
+  if (wasSigned) pdfHost.onSignatureEnd(title).catch(() => undefined)
+  return result
+}
 
 // ---- blank documents ----
 
@@ -196,6 +210,9 @@ const DEFAULT_COMPRESSION: Readonly<Record<number, number>> = { 1: 25, 2: 50 }
 /** Never larger than the file was: if nothing can be won, it comes back as it is. */
 export async function createDocumentCompressed({ level, compressBy, ...input }: CompressOptions): Promise<File> {
   const percentage = compressBy ?? DEFAULT_COMPRESSION[level] ?? 75
-  const result = await reworkFile(input, (document) => compressPictures(document, percentage))
-  return result.size < input.file.size ? result : new File([input.file], input.title, { type: 'application/pdf' })
+  return reworkFile(
+    input,
+    (document) => compressPictures(document, percentage),
+    (result) => result.size < input.file.size,
+  )
 }

@@ -16,6 +16,7 @@ import type {
   LayerRenderOptions,
   PageAnnotations,
   PageExportOptions,
+  PageLook,
 } from './contract'
 import { getDocumentSize, holdDocument, saveDocumentToBuffer, toEngineDocument } from './documents'
 import { drawPageTemplate, fillPageColor } from './draw-background'
@@ -111,6 +112,17 @@ export async function createDocumentFromPage(document: EngineDocument, pageIndex
   return holdDocument(copy, getDocumentSize(copy))
 }
 
+/** What a file hides around its pages, such as a margin to be cut off, is nobody's crop. */
+const isCropped = (page: EnginePage, { cropBox }: PageLook) =>
+  cropBox !== undefined && !shallowEqualObjects(cropBox, page.cropBox)
+
+export const hasPages = ({ pages }: EngineDocument, looks: readonly PageLook[]): boolean =>
+  pages.length === looks.length &&
+  pages.every((page, index) => {
+    const { rotation, ...look } = looks[index] ?? {}
+    return (rotation ?? page.rotation) === page.rotation && !isCropped(page, look)
+  })
+
 export async function exportDocumentPage(
   target: EngineDocument,
   source: EngineDocument,
@@ -122,8 +134,7 @@ export async function exportDocumentPage(
   const [page] = target.insertPages(target.pageCount, [source.page(pageIndex)])
   if (!page) return
   if (layers) removeLayersOfPage(page, layers)
-  // What a file hides around its pages, such as a margin to be cut off, is nobody's crop.
-  if (cropBox && !shallowEqualObjects(cropBox, page.cropBox)) {
+  if (cropBox && isCropped(page, { cropBox })) {
     page.mediaBox = cropBox
     page.cropBox = cropBox
   }

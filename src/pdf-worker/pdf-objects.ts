@@ -83,7 +83,8 @@ export function annotationsById(documentId: string | undefined, page: EnginePage
   return new Map(
     page.annotations.map((annotation, index) => {
       const name = names[index] ?? ''
-      if (annotation.text('NM') !== name) annotation.set('NM', name)
+      // No markup refers to a form field, and one that is signed must stay as it is.
+      if (annotation.name('Subtype') !== 'Widget' && annotation.text('NM') !== name) annotation.set('NM', name)
       return [name, annotation]
     }),
   )

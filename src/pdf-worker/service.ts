@@ -90,6 +90,9 @@ const PDFSDK_SERVICE = {
   getDocumentFromFile: documents.getDocumentFromFile,
   getDocumentBuffer: onDocument(documents.saveDocumentToBuffer),
   getDocumentSize: onDocument(documents.getDocumentSize),
+  getSignatures: onDocument((document) => document.signatures),
+  isAsOpened: onDocument((document) => document.unchangedFile !== undefined),
+  hasPages: onDocument(pages.hasPages),
   disposeDocument,
 
   getPageCount: onDocument(pages.getPageCount),

@@ -4,6 +4,7 @@ import type { RootState } from '@/core/store/root-state'
 import { groupedBy, isNonEmpty } from '@/core/values/lists'
 import { escapeRegExp } from '@/core/values/text'
 import { withExportOptions } from '@/document-actions/export'
+import { tellSignatureEnd } from '@/document-actions/signature-end'
 import { exportDocumentAs } from '@/documents/files/document-export'
 import type { DocumentRecord } from '@/documents/store/document-records'
 import { addDocuments, getDocumentById, getDocumentEntries } from '@/documents/store/documents-slice'
@@ -95,11 +96,16 @@ export function buildFiles(
     const bookmarks = () => joinBookmarks(documentId, records, found)
     const order = records.map(({ id }) => id)
     const files: Blob[] = []
+    let wasSigned = false
+    const onSignatureEnd = () => {
+      wasSigned = true
+    }
     for (const ids of parts) {
       const pages = ids.map((id) => order.indexOf(id)).filter((index) => index >= 0)
-      const options = { ...changes, withGrouping: true, bookmarks, onFile, pages, signal, onPage }
+      const options = { ...changes, withGrouping: true, bookmarks, onFile, pages, signal, onPage, onSignatureEnd }
       files.push(await exportDocumentAs(document, PDF_MIME_TYPE, options))
     }
+    if (wasSigned) tellSignatureEnd([getDocumentById(documentId)(getState())?.title ?? 'New Document'])
     return files
   })
 }

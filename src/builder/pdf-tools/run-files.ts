@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { reportError } from '@/core/diagnostics/crash-reporting'
 import { CancelledError, UnexpectedError } from '@/core/errors'
+import { tellSignatureEnd } from '@/document-actions/signature-end'
 import { type OwnWorker, startOwnWorker } from '@/documents/worker/own-worker'
 import { messageError, messageInfo } from '@/ui/toasts/toasts-slice'
 import { trackQuickTool } from '../quick-tools'
@@ -45,7 +46,11 @@ export async function runFiles({ inputs, job, signal, onProgress, onFailure, sta
   const outputs: ToolFile[] = []
   const failures: Failure[] = []
   let report: FileWork['onProgress'] = () => undefined
-  const worker = startWorker((part) => report(part))
+  const unsigned = new Set<string>()
+  const worker = startWorker(
+    (part) => report(part),
+    (title) => void unsigned.add(title),
+  )
   const aborted = whenAborted(signal)
   // Nobody may be waiting when it comes.
   aborted.catch(() => undefined)
@@ -61,7 +66,9 @@ export async function runFiles({ inputs, job, signal, onProgress, onFailure, sta
       }
       report(1)
     }
-    return { outputs, failures }
+    // Some jobs need such a file only on the way to another kind.
+    const ended = outputs.flatMap(({ file }) => (unsigned.has(file.name) ? file.name : []))
+    return { outputs, failures, ended }
   } finally {
     worker.end()
   }
@@ -101,7 +108,7 @@ export function useFileRun(words: RunWords) {
     setProgress(0)
     try {
       const onFailure = words.onFailure ?? tellFailure(words.failedFile)
-      const { outputs, failures } = await runFiles({
+      const { outputs, failures, ended } = await runFiles({
         inputs: inputFiles,
         job,
         signal,
@@ -114,6 +121,7 @@ export function useFileRun(words: RunWords) {
         reportError(new UnexpectedError(words.report).withData({ failedFiles: failures, tool: name }))
       }
       if (outputs.length > 0) setOutputFiles(outputs)
+      if (ended.length > 0) tellSignatureEnd(ended)
     } catch (error) {
       if (signal.aborted) return
       messageError(words.failedFile)

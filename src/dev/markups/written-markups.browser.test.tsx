@@ -38,6 +38,7 @@ const HOST: Served<PdfSdkHost> = {
   onDownloadProgress: () => undefined,
   onPagePart: () => undefined,
   onFileProgress: () => undefined,
+  onSignatureEnd: () => undefined,
   getDocument: (key) => kept(snapshots, key),
   releaseDocument: () => undefined,
   async getImageFromResourceReference({ key }) {

@@ -15,10 +15,12 @@ import type {
   LayerRenderOptions,
 } from '@/pdf-worker/contract'
 import type { UseResource } from '../opening/document-handle'
+import { findStoredFile } from '../storage/browser-storage'
 import { getDocumentById } from '../store/documents-slice'
 import { findDestinationPage, parsePageHash } from '../store/page-links'
 import type { PageRecord } from '../store/page-records'
 import { getDocumentPages } from '../store/pages-slice'
+import { getPendingDocumentFile } from '../worker/open-documents'
 import {
   type AnyDocument,
   applyLayersToExport,
@@ -30,7 +32,11 @@ import {
   sdkApplyBookmarksToDocument,
   sdkCopyDocumentProperties,
   sdkExportDocumentPage,
+  sdkGetDocumentFromFile,
   sdkGetPageCount,
+  sdkGetSignatures,
+  sdkHasPages,
+  sdkIsAsOpened,
   sdkPrepareDocument,
   sdkRasterizePage,
   sdkSetPageViewport,
@@ -62,6 +68,8 @@ export interface ExportOptions extends MarkupOptions {
   readonly onPage?: (() => void) | undefined
   /** Once aborted, it fails with the signal's reason. */
   readonly signal?: AbortSignal | undefined
+  /** Called when a file was signed and its signature doesn't hold for the new one. */
+  readonly onSignatureEnd?: (() => void) | undefined
 }
 
 // ---- pages ----
@@ -262,6 +270,7 @@ async function fillTarget(
     onPage,
     onFile,
     signal,
+    onSignatureEnd,
     ...options
   }: ExportOptions,
 ): Promise<void> {
@@ -271,11 +280,15 @@ async function fillTarget(
   const positions = new Map<number, number>()
   const met = new Set<string | undefined>()
   let hasOwnPages = false
+  let wasSigned = false
   await forEachPageResource(
     document,
     async (file, fileIndex, index, page) => {
       await exportPage(target, file, fileIndex, page, fileLayers)
-      if (!met.has(file.id)) await onFile?.(file)
+      if (!met.has(file.id)) {
+        await onFile?.(file)
+        wasSigned ||= onSignatureEnd !== undefined && (await sdkGetSignatures(file)) !== 'none'
+      }
       met.add(file.id)
       positions.set(index, positions.size)
       hasOwnPages ||= file.id === document.id
@@ -288,7 +301,20 @@ async function fillTarget(
   // Whoever takes pages out of a document doesn't want to hand on the files that are attached to it.
   if (!pages && hasOwnPages) await withOwnFile(document, (file) => sdkCopyDocumentProperties(target, file))
 
-  const markupOptions = { ...options, hasLayerSupport, includeReferenceAnnotations: true }
+  const kept = { records, annotations, calibrations, bookmarks }
+  await writeKept(target, positions, kept, fileLayers, { ...options, hasLayerSupport })
+  if (wasSigned) onSignatureEnd?.()
+}
+
+/** Writes what the application keeps beside the pages. */
+async function writeKept(
+  target: EngineDocumentRef,
+  positions: ReadonlyMap<number, number>,
+  { records, annotations, calibrations, bookmarks }: ExportOptions,
+  fileLayers: LayerRenderOptions | null | undefined,
+  options: MarkupOptions,
+): Promise<void> {
+  const markupOptions = { ...options, includeReferenceAnnotations: true }
   /** By the page's index */
   const missing = new Map<number, number>()
   // Only now, for markups may lead to any page.
@@ -303,7 +329,7 @@ async function fillTarget(
   }
   const entries = typeof bookmarks === 'function' ? bookmarks() : bookmarks
   if (entries) await sdkApplyBookmarksToDocument(target, bookmarksOfPages(entries, positions))
-  tellMissingMarkups(document.id, missing)
+  tellMissingMarkups(target.documentId, missing)
 }
 
 /** A new document with the pages as the user sees them. Whoever gets it closes it. */
@@ -321,6 +347,63 @@ export async function exportDocumentWithAnnotations(
   }
 }
 
+// ---- the file as it came ----
+
+/** The file whose first pages are those of the document, in their order. Whether it has more, the worker knows. */
+function findOnlyFile(id: string, records: readonly PageRecord[]): string | undefined {
+  const fileOf = ({ resourceReference }: PageRecord) => resourceReference?.id ?? id
+  const [first] = records
+  const isWhole = records.every(
+    (page, index) =>
+      first && fileOf(page) === fileOf(first) && (page.resourceReference?.pageNumber ?? index + 1) === index + 1,
+  )
+  return first && isWhole && !records.some(({ extendedBackground }) => extendedBackground) ? fileOf(first) : undefined
+}
+
+/** Whatever was once removed would still lie in what is written behind a file. */
+const isRemoval = (record: AnnotationRecord) =>
+  record.type === 'documentDereference' || (record.isHidden && !isOnlyInFile(record))
+
+/** Opens the file as it is stored: the one that is open may hold more than that, such as pages that are gone by now. */
+async function withStoredFile<R>(
+  fileId: string,
+  documentId: string | undefined,
+  use: (file: EngineDocumentRef, stored: Blob) => Promise<R>,
+): Promise<R | undefined> {
+  const stored = getPendingDocumentFile(fileId) ?? (await findStoredFile(fileId))
+  const copy = stored && (await sdkGetDocumentFromFile(stored, fileId, documentId))
+  return copy ? disposeAfter((file) => use(file, stored))(copy) : undefined
+}
+
+/**
+ * An unchanged document is handed out as the very file that it was. Where that is signed, markups are written behind it:
+ * the signature stays valid for what was signed. Nothing where more has changed.
+ */
+async function exportFileAsItCame(document: AnyDocument, options: ExportOptions): Promise<Blob | undefined> {
+  const { records, pages, annotations, layers, withGrouping, hasLayerSupport = true, withFlattening } = options
+  if (!isHandle(document) || !records || pages || !hasLayerSupport || withFlattening) return undefined
+  const fileId = findOnlyFile(document.id, records)
+  const marked = records.flatMap((_, index) => {
+    const markups = annotations?.[index] ?? []
+    return markups.every(isOnlyInFile) ? [] : [[index, markups] as const]
+  })
+  if (!fileId || marked.some(([, markups]) => markups.some(isRemoval))) return undefined
+  const signatures = await document.withResourceKey(fileId, sdkGetSignatures, records[0]?.resourceReference)
+  if (marked.length && signatures === 'none') return undefined
+  return withStoredFile(fileId, document.id, async (file, stored) => {
+    const looks = records.map(({ rotation, dimensions }) => ({ rotation, cropBox: dimensions?.crop }))
+    if (!(await sdkHasPages(file, looks))) return undefined
+    const signatures = await sdkGetSignatures(file)
+    if (signatures === 'ended') return undefined
+    const fileLayers = layers && (await applyLayersToExport(file, layers, hasLayerSupport))
+    const positions = new Map(records.map((_, index) => [index, index]))
+    const kept = { ...options, annotations: Object.fromEntries(marked) }
+    await writeKept(file, positions, kept, fileLayers, { withGrouping, hasLayerSupport })
+    if (await sdkIsAsOpened(file)) return stored
+    return signatures === 'lasting' ? getDocumentPdfFile(file, 'append') : undefined
+  })
+}
+
 /** A PDF, or a picture of the first page. */
 export async function exportDocumentAs(
   document: AnyDocument,
@@ -328,12 +411,16 @@ export async function exportDocumentAs(
   options: ExportOptions = {},
 ): Promise<Blob> {
   if (mimeType === PDF_MIME_TYPE) {
-    return disposeAfter(getDocumentPdfFile)(await exportDocumentWithAnnotations(document, options))
+    return (
+      (await exportFileAsItCame(document, options)) ??
+      disposeAfter((file) => getDocumentPdfFile(file))(await exportDocumentWithAnnotations(document, options))
+    )
   }
   if (!isImageMimeType(mimeType)) {
     throw new BadInputError('BAD_INPUT_FILE_TYPE', 'Unsupported mimeType conversions').withData({ mimeType })
   }
-  const pictured = await exportDocumentWithAnnotations(document, { pages: [0], ...options, hasLayerSupport: false })
+  const picturedOptions = { pages: [0], ...options, hasLayerSupport: false, onSignatureEnd: undefined }
+  const pictured = await exportDocumentWithAnnotations(document, picturedOptions)
   const raster = await disposeAfter((file) => sdkRasterizePage(file, 0, null, { scale: 1 }))(pictured)
   return raster.type === mimeType ? raster : encodeImage(raster, mimeType)
 }
@@ -343,13 +430,20 @@ export async function exportDocumentAs(
 const withOwnFile = <R>(document: AnyDocument, use: (file: EngineDocumentRef) => Promise<R>): Promise<R> =>
   isHandle(document) ? document.withResourceKey(document.id, use) : use(document)
 
-async function toFile(document: EngineDocumentRef, name: string): Promise<File> {
-  return new File([await getDocumentPdfFile(document)], name, { type: PDF_MIME_TYPE })
+/** Signed files keep what they were, and get the names behind. */
+async function getPreparedSignedFile({ id = '', documentId }: EngineDocumentRef): Promise<Blob | undefined> {
+  return withStoredFile(id, documentId, async (file, stored) => {
+    if ((await sdkGetSignatures(file)) === 'ended') return undefined
+    await sdkPrepareDocument(file)
+    return (await sdkIsAsOpened(file)) ? stored : getDocumentPdfFile(file, 'append')
+  })
 }
 
 /** The same with a name for every annotation, by which the markups of a document refer to those of its file. */
 export const getPreparedDocumentFile = (document: AnyDocument, name: string): Promise<File> =>
   withOwnFile(document, async (file) => {
+    const isSigned = (await sdkGetSignatures(file)) !== 'none'
+    const signed = isSigned ? await getPreparedSignedFile(file) : undefined
     await sdkPrepareDocument(file)
-    return toFile(file, name)
+    return new File([signed ?? (await getDocumentPdfFile(file, 'store'))], name, { type: PDF_MIME_TYPE })
   })

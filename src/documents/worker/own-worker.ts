@@ -9,9 +9,12 @@ export interface OwnWorker {
 }
 
 /** A PDF worker for long work, beside which open documents stay quick. It makes one file after the other. */
-export function startOwnWorker(onFileProgress: PdfSdkHost['onFileProgress'] = () => undefined): OwnWorker {
+export function startOwnWorker(
+  onFileProgress: PdfSdkHost['onFileProgress'] = () => undefined,
+  onSignatureEnd: PdfSdkHost['onSignatureEnd'] = () => undefined,
+): OwnWorker {
   const worker = newPdfWorker()
-  const host: Pick<Served<PdfSdkHost>, 'onFileProgress'> = { onFileProgress }
+  const host: Pick<Served<PdfSdkHost>, 'onFileProgress' | 'onSignatureEnd'> = { onFileProgress, onSignatureEnd }
   const stopHost = serveWorkerRpc(host, PDF_SERVICE_NAME, { interface: worker })
   return {
     sdk: createWorkerClient<PdfSdkService>(worker, PDF_SERVICE_NAME, CLIENT_OPTIONS),

@@ -3,7 +3,7 @@ import { MemoryError, NotFoundError, UnexpectedError } from '@/core/errors'
 import { tellUser } from '@/core/storage/tell-user'
 import { getState } from '@/core/store/access'
 import { newUuid } from '@/core/values/ids'
-import type { EngineDocumentRef, LayerRenderOptions } from '@/pdf-worker/contract'
+import { type EngineDocumentRef, type LayerRenderOptions, SAVE_FLAGS } from '@/pdf-worker/contract'
 import type { DocumentHandle } from '../opening/document-handle'
 import { findStoredFile, putDocumentFile } from '../storage/browser-storage'
 import { getDocumentById } from '../store/documents-slice'
@@ -108,15 +108,19 @@ export async function closeDocument(document: EngineDocumentRef): Promise<void> 
 
 const sdkGetDocumentBuffer = documentCall(pdfSdkClient.getDocumentBuffer)
 
-export async function getDocumentPdfFile(document: EngineDocumentRef): Promise<Blob> {
-  return new Blob([await sdkGetDocumentBuffer(document)], { type: PDF_TYPE })
+/** To be handed out, unless it is to be stored: without that or being appended, the file has no signatures any more. */
+export async function getDocumentPdfFile(
+  document: EngineDocumentRef,
+  purpose?: keyof typeof SAVE_FLAGS,
+): Promise<Blob> {
+  return new Blob([await sdkGetDocumentBuffer(document, purpose && SAVE_FLAGS[purpose])], { type: PDF_TYPE })
 }
 
 /** Writes the document, as it is now, to this device under its own id. */
 export async function storeDocumentFile(document: EngineDocumentRef): Promise<void> {
   const { id, documentId } = document
   UnexpectedError.assert(id, 'Only a document with an id can be stored')
-  const buffer = await sdkGetDocumentBuffer(document)
+  const buffer = await sdkGetDocumentBuffer(document, SAVE_FLAGS.store)
   UnexpectedError.assertSentry(buffer.byteLength, 'No point saving empty array buffer.', { id, documentId })
   await putDocumentFile(id, PDF_TYPE, buffer, documentId)
 }
@@ -185,6 +189,9 @@ export const sdkGetDocumentBookmarks = handleCall(pdfSdkClient.getDocumentBookma
 export const sdkGetDocumentLayers = handleCall(pdfSdkClient.getDocumentLayers)
 export const sdkHasLayersContent = handleCall(pdfSdkClient.hasLayersContent)
 export const sdkGetPageCount = handleCall(pdfSdkClient.getPageCount)
+export const sdkGetSignatures = documentCall(pdfSdkClient.getSignatures)
+export const sdkIsAsOpened = documentCall(pdfSdkClient.isAsOpened)
+export const sdkHasPages = documentCall(pdfSdkClient.hasPages)
 
 const applyLayers = documentCall(pdfSdkClient.applyLayersToDocument)
 

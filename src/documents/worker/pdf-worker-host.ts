@@ -25,6 +25,7 @@ export const connectWorkerHost = () =>
       onPagePart: emitPagePart,
       // Whoever wants to know has a worker of their own.
       onFileProgress: () => undefined,
+      onSignatureEnd: () => undefined,
       getDocument(key, context) {
         heldByWorker.push(key)
         return pdfDataCache.get(key, context)

@@ -1,4 +1,4 @@
-import { joinBytes } from '@/core/values/bytes'
+import { areEqualBytes, joinBytes } from '@/core/values/bytes'
 import { ByteSink } from './byte-sink'
 import { type CrossReference, writeCrossReferenceStream } from './cross-reference'
 import { encryptionOf, sealedNumber } from './encryption'
@@ -14,13 +14,6 @@ function hashOf(bytes: Uint8Array): number {
   let hash = 0x811c9dc5
   for (let i = 0; i < bytes.length; i++) hash = Math.imul(hash ^ (bytes[i] ?? 0), 0x01000193)
   return hash
-}
-
-/** Written out, for it runs for every byte of what was drawn more than once. */
-function areEqual(a: Uint8Array, b: Uint8Array): boolean {
-  if (a.length !== b.length) return false
-  for (let i = 0; i < a.length; i++) if (a[i] !== b[i]) return false
-  return true
 }
 
 /**
@@ -49,7 +42,7 @@ function shareEqualStreams(objects: ReadonlyMap<number, PdfObject>, numbers: Map
       writer.write(new PdfDict([...candidate.object].filter(([key]) => key.value !== 'Length')))
       const key = `${candidate.hash} ${new TextDecoder('latin1').decode(fields.bytes())}`
       const known = seen.get(key)
-      if (known && areEqual(known.object.data, candidate.object.data)) copies.set(candidate.number, known.number)
+      if (known && areEqualBytes(known.object.data, candidate.object.data)) copies.set(candidate.number, known.number)
       else seen.set(key, candidate)
     }
   }
@@ -116,6 +109,12 @@ function findReachable(store: ObjectStore): Reachable {
   return { ...numberObjects(found), trailer }
 }
 
+const HEADER = '%PDF-1.7\n%\xe2\xe3\xcf\xd3\n'
+
+/** Whether this may have written the file; others begin theirs so, too. */
+export const mayBeOwnSave = (file: Uint8Array): boolean =>
+  new TextDecoder('latin1').decode(file.subarray(0, HEADER.length)) === HEADER
+
 type NumberOf = (ref: PdfRef) => string
 type Numbered = readonly [number: number, object: PdfObject]
 
@@ -149,7 +148,7 @@ export function fullSave(store: ObjectStore, keepsProtection = true): Uint8Array
     entries.push({ number, offset: out.position, generation: 0 })
     writer.writeIndirect(stream, number, 0, encrypt)
   }
-  out.writeAscii('%PDF-1.7\n%\xe2\xe3\xcf\xd3\n')
+  out.writeAscii(HEADER)
 
   const packable: Numbered[] = []
   let next = 1

@@ -1,3 +1,4 @@
+import { areEqualBytes } from '@/core/values/bytes'
 import {
   PdfArray,
   PdfBool,
@@ -31,6 +32,18 @@ export type PdfInput =
 /** Fields that are undefined are left out. */
 export interface PdfFields {
   readonly [key: string]: PdfInput | undefined
+}
+
+/** Dictionaries count as others even where they hold the same: whoever sets one may go on changing it. */
+function isSameValue(present: PdfObject | undefined, next: PdfObject): boolean {
+  if (present === next) return true
+  if (present instanceof PdfNumber && next instanceof PdfNumber) return present.value === next.value
+  if (present instanceof PdfBool && next instanceof PdfBool) return present.value === next.value
+  if (present instanceof PdfName && next instanceof PdfName) return present.value === next.value
+  if (present instanceof PdfString && next instanceof PdfString) return areEqualBytes(present.bytes, next.bytes)
+  if (!(present instanceof PdfArray && next instanceof PdfArray) || present.length !== next.length) return false
+  const entries = [...present]
+  return [...next].every((entry, index) => isSameValue(entries[index], entry))
 }
 
 /**
@@ -112,11 +125,15 @@ export class PdfDictionary {
   }
 
   set(key: string, value: PdfInput | undefined): void {
-    if (value === undefined) this.remove(key)
-    else {
-      this.raw.set(key, this.store.toObject(value))
-      this.store.changed()
+    if (value === undefined) {
+      this.remove(key)
+      return
     }
+    const next = this.store.toObject(value)
+    const present = this.raw.get(key)
+    if (isSameValue(next instanceof PdfArray ? this.store.resolve(present) : present, next)) return
+    this.raw.set(key, next)
+    this.store.changed()
   }
 
   assign(fields: PdfFields): this {

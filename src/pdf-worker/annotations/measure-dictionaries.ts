@@ -139,9 +139,13 @@ export function readPageMeasurementScale(document: EngineDocument, pageIndex: nu
   )
 }
 
+const SCALE_FIELDS = ['factor', 'unit', 'precision', 'title'] as const
+
 /** Gives the whole page one scale. Other kinds of measure, such as places on a map, stay. */
 export function setPageViewport(document: EngineDocument, pageIndex: number, scale: MeasurementScale) {
   if (!scale.factor || !scale.unit) return
+  const known = readPageMeasurementScale(document, pageIndex)
+  if (known && SCALE_FIELDS.every((field) => known[field] === scale[field])) return
   const page = document.page(pageIndex)
   const { left, bottom, right, top } = page.mediaBox
   const others = page.dictionary.dictionaries('VP').filter((viewport) => !scaleFromMeasureDictionary(viewport))

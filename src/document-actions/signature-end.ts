@@ -1,0 +1,11 @@
+import { pluralize } from '@/core/values/text'
+import { messageInfo } from '@/ui/toasts/toasts-slice'
+
+/** For whoever has just made these copies of signed files. */
+export function tellSignatureEnd(titles: readonly string[]): void {
+  const names = titles.map((title) => `"${title}"`).join(', ')
+  const what = `${pluralize('file', titles.length)} ${names} ${titles.length > 1 ? 'have' : 'has'}`
+  messageInfo(`The new ${what} no digital signature: that doesn't hold for a document that has changed.`, {
+    messageId: `signature ${names}`,
+  })
+}
