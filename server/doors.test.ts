@@ -35,6 +35,7 @@ const DOORS: readonly Door[] = [
       POST /api/v1/client-group-hub/negotiate
       POST /api/v1/documents/convert/public
       GET /api/v1/starts
+      GET /api/v1/users/:userId/deleted
       POST /api/v1/feedback
       POST /identity/api/v1/token/anonymous`,
   },

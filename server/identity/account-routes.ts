@@ -194,6 +194,15 @@ export const accountRoutes: Routes = {
     wrongSecrets.forget(attempt)
     return { accessToken: await call.tokens.signAnonymous(userId), refreshToken: '' }
   }),
+  // Devices that knew it ask, and nobody can sign in there any more. No name can be guessed.
+  'GET /api/v1/users/:userId/deleted': forEverybody(async ({ db, params: { userId } }) => {
+    const user = await db
+      .selectFrom('users')
+      .select('id')
+      .where('id', '=', userId ?? '')
+      .executeTakeFirst()
+    return { isDeleted: user === undefined }
+  }),
   'POST /api/v1/users/me/claim-anonymous': forNamed(async (call) => {
     await claimAccount(call, await readBody(call, isSecret))
   }),

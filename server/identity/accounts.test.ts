@@ -188,3 +188,12 @@ it('answers pages of the other origins in its settings, and no others', async ()
     null,
   ])
 })
+
+it('tells the other devices of a deleted account that nobody will come back to it', async () => {
+  const kim = await server.register('kim')
+  const { sub } = (await kim('GET', '/identity/userinfo')).body
+  const isDeleted = async () => (await fetch(`${server.url}/api/v1/users/${sub}/deleted`)).json()
+  expect(await isDeleted()).toEqual({ isDeleted: false })
+  await kim('DELETE', '/api/v1/users/me')
+  expect(await isDeleted()).toEqual({ isDeleted: true })
+})

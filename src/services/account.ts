@@ -4,10 +4,11 @@ import {
   profileConfirmRecoveryEmail,
   profileV2Path,
   userClaimAnonymousPath,
+  userDeletedPath,
   userPath,
   userSettingsPath,
 } from './endpoints'
-import { httpDelete, httpGet, httpPost, httpPostBodyOnly } from './http-client'
+import { httpDelete, httpGet, httpGetWith, httpPost, httpPostBodyOnly, jsonHeaders } from './http-client'
 
 type Fields = Record<string, unknown>
 
@@ -19,6 +20,8 @@ export const fetchProfile = httpGet<Fields>(profileV2Path)
 export const saveProfile = httpPostBodyOnly<unknown, Fields>(profileV2Path)
 export const resendRecoveryEmailConfirmation = httpPostBodyOnly(profileConfirmRecoveryEmail)
 export const deleteAccount = httpDelete(userPath)
+/** Whoever's account was deleted elsewhere has no token any more. */
+export const fetchAccountEnd = httpGetWith({ headers: jsonHeaders })<{ isDeleted: boolean }>(userDeletedPath)
 export const claimAnonymousDocuments = httpPost<unknown, { userId: string; secret: string }>(userClaimAnonymousPath)
 
 /** The share link through which this browser came to a document without an account. */

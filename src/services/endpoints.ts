@@ -141,6 +141,7 @@ export const userMarkupLibraryElementPath = defineRoute('markupLibrary/element/:
 export const userMarkupLibraryElementsPath = defineRoute('markupLibrary/elements', apiRoot)
 export const userMarkupLibraryIdsPath = defineRoute('markupLibrary/ids', apiRoot)
 export const userPath = defineRoute('users/me', apiRoot)
+export const userDeletedPath = defineRoute('users/:userId/deleted', apiRoot)
 export const userRequestAnonymousAccessPath = defineRoute('token/anonymous', identityApiRoot)
 export const userSettingsPath = defineRoute('users/me/settings', apiRoot)
 export const userStatisticsPath = defineRoute('users/me/statistics', apiRoot)

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { METRIC_IDENTITY } from '@/annotations/measurement/scales'
 import { normalizeAnnotation } from '@/annotations/records'
 import { createKeyValueStore } from '@/core/storage/key-value-store'
@@ -15,8 +15,10 @@ import { setPageScales } from '@/documents/store/page-scales'
 import { setDocumentPages } from '@/documents/store/pages-slice'
 import { addActiveTab, getTabs } from '@/documents/store/tabs'
 import { takeBackDocuments } from '@/documents/store/waiting-documents'
-import { addConsumedLink } from '@/services/account'
+import { addConsumedLink, fetchAccountEnd } from '@/services/account'
 import { forgetAccount } from './forget-account'
+
+vi.mock('@/services/account', { spy: true })
 
 /** A document with something of everything in it. Each of its names begins alike. */
 async function makeDocument(name: string, isCloud: boolean): Promise<void> {
@@ -74,6 +76,15 @@ test('nothing of an account is left, and what is only on this device waits for i
   expect(listed()).toEqual(['guest document', 'mine'])
   expect(getCurrentUserRecord(getState())).toBeNull()
   expect([await hasStoredDocument('mine'), await hasStoredDocument('theirs')]).toEqual([true, false])
+})
+
+test('documents of an account that was deleted on another device stay on this one', async () => {
+  await getPersistor()?.start()
+  addDocument({ id: 'of eve', title: 'Of Eve', ownerId: 'eve' })
+  setCurrentUser({ id: 'eve', email: 'eve@test.example' })
+  vi.mocked(fetchAccountEnd).mockResolvedValueOnce({ isDeleted: true })
+  await forgetAccount()
+  expect(getDocumentEntries(getState())).toHaveProperty('of eve')
 })
 
 test('a window that has slept leaves alone what belongs to the next person', async () => {

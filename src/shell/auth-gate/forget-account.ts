@@ -25,8 +25,8 @@ import {
   removeDocument,
 } from '@/documents/store/documents-slice'
 import { getPagedDocumentIds } from '@/documents/store/pages-slice'
-import { putDocumentsAside } from '@/documents/store/waiting-documents'
-import { clearConsumedLinks } from '@/services/account'
+import { leaveDocumentsToDevice, putDocumentsAside } from '@/documents/store/waiting-documents'
+import { clearConsumedLinks, fetchAccountEnd } from '@/services/account'
 import { readCommandsText } from '@/sync/command-store'
 import { clearImageCache } from '@/ui/kit/cached-image/image-cache'
 
@@ -124,6 +124,20 @@ async function isSomebodyElseHere(): Promise<boolean> {
   return Boolean(known && next && next.id !== known.id)
 }
 
+/** Without a connection, nobody waits long to leave. */
+const LONGEST_QUESTION_MS = 5000
+
+/** Nobody comes back to an account that was deleted, here or on another device. */
+async function endWaiting(): Promise<void> {
+  const user = getCurrentUserRecord(getState())
+  if (!user || isAnonymousUser(user)) return
+  const signal = AbortSignal.timeout(LONGEST_QUESTION_MS)
+  const { isDeleted } = await fetchAccountEnd({ userId: user.id }, null, null, { signal })
+  if (!isDeleted) return
+  leaveDocumentsToDevice(user.id)
+  await getPersistor()?.flush()
+}
+
 /**
  * What an account has left on this device goes; the documents that are only here stay. The saved state comes after the
  * files: as long as it names the user, the next start does all of this once more.
@@ -135,6 +149,7 @@ export async function forgetAccount(): Promise<void> {
     setWholeState(withoutAccount(listOpened(getState()))(getState()))
     return
   }
+  await endWaiting().catch((failure) => console.warn('Whether the account still exists is unknown', failure))
   const saved = (await persistor?.read().catch(warn))?.state ?? getState()
   // Other windows have opened other documents, or have forgotten already what is open in this one.
   const opened = uniqueValues([saved, getState()].flatMap(listOpened))
