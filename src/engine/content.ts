@@ -107,7 +107,7 @@ class ContentReader {
     return Uint8Array.from(digits.match(/..?/g) ?? [], (pair) => Number.parseInt(pair.padEnd(2, '0'), 16))
   }
 
-  private name(): Name {
+  name(): Name {
     this.position++
     return new Name(this.word().replace(/#([0-9a-f]{2})/gi, (_, hex) => String.fromCharCode(Number.parseInt(hex, 16))))
   }
@@ -207,6 +207,20 @@ export function* readContent(bytes: Uint8Array): Generator<ContentOperation> {
     reader.skipSpace()
     start = reader.position
   }
+}
+
+/**
+ * Whatever a content stream calls by its name. What stands between isn't read: that is quick, and damage hides nothing. A
+ * name inside a text or a picture counts, too.
+ */
+export function namesIn(bytes: Uint8Array): Set<string> {
+  const names = new Set<string>()
+  const reader = new ContentReader(bytes)
+  for (let at = bytes.indexOf(0x2f); at >= 0; at = bytes.indexOf(0x2f, reader.position)) {
+    reader.position = at
+    names.add(reader.name().value)
+  }
+  return names
 }
 
 /** Several streams of one page read as one; a number may not run over from one into the next. */

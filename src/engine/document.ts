@@ -13,6 +13,7 @@ import { ObjectStore } from './objects/object-store'
 import { type InheritedKey, PageTree } from './objects/page-tree'
 import { name, type PdfDictionary } from './objects/values'
 import { OptionalContent } from './optional-content'
+import { findSharers, giveOwnResources, type Sharers } from './own-resources'
 import { EnginePage } from './page'
 import { PageTransfer } from './page-transfer'
 import { type OpenPage, PdfiumCopy } from './pdfium-copy'
@@ -60,7 +61,11 @@ export class EngineDocument {
   private copyRevision = 0
   private tree: PageTree | undefined
   private readonly pageOf = new WeakMap<PdfDictionary, EnginePage>()
-  private readonly transfers = new WeakMap<EngineDocument, PageTransfer>()
+  private readonly transfers = new Map<EngineDocument, PageTransfer>()
+  /** Known until pages come or the document is saved. */
+  private knownSharers: Sharers | undefined
+  /** Those of the times when pages went. */
+  private readonly bereaved = new Set<Sharers>()
   /** Pages that PDFium gave up on, which costs seconds each time. */
   private readonly unreadable = new WeakMap<PdfDictionary, LimitReachedError>()
   private closed = false
@@ -190,6 +195,7 @@ export class EngineDocument {
 
   /** The new page stands at the index, or at the end for a greater one. */
   addPage(index: number, size: { readonly width: number; readonly height: number }): EnginePage {
+    this.knownSharers = undefined
     const dictionary = this.objects.add({
       Type: name('Page'),
       MediaBox: [0, 0, size.width, size.height],
@@ -201,7 +207,24 @@ export class EngineDocument {
 
   removePage(index: number) {
     this.page(index)
+    this.bereaved.add(this.sharers)
     this.pageTree.remove(index)
+  }
+
+  /** Whoever takes some of the pages must sort the resources of these drawings. */
+  get sharers(): Sharers {
+    this.knownSharers ??= findSharers(this)
+    return this.knownSharers
+  }
+
+  /** What only pages show that are gone, or that never came along, leaves the document, too. */
+  private leaveOthersBehind() {
+    const transferred = [...this.transfers.values()].map((transfer) => transfer.takeSharers())
+    const sharers = new Map([...this.bereaved, ...transferred].flatMap((some) => [...some]))
+    if (!sharers.size) return
+    giveOwnResources(this, sharers)
+    this.bereaved.clear()
+    this.knownSharers = undefined
   }
 
   /** The page stands at the other index afterwards. */
@@ -228,6 +251,7 @@ export class EngineDocument {
       this.transfers.set(page.document, transfer)
       return transfer.copy(page)
     })
+    this.knownSharers = undefined
     this.pageTree.insert(index, copies)
     return copies.map((copy) => this.wrap(copy))
   }
@@ -265,7 +289,10 @@ export class EngineDocument {
 
   /** The whole file: anew and packed, or as it was with the changes behind. */
   save(mode: 'full' | 'append' = 'full'): Uint8Array<ArrayBuffer> {
-    if (mode === 'full') return fullSave(this.objects)
+    if (mode === 'full') {
+      this.leaveOthersBehind()
+      return fullSave(this.objects)
+    }
     return joinBytes([this.file, this.objects.revision ? appendedUpdate(this.objects, this.file) : new Uint8Array()])
   }
 

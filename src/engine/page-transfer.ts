@@ -2,6 +2,7 @@ import { type PageDestination, readTarget } from './destinations'
 import type { EngineDocument } from './document'
 import { Copier } from './objects/copying'
 import { name, type PdfDictionary } from './objects/values'
+import type { Sharers } from './own-resources'
 import type { EnginePage } from './page'
 import { readPageLabels, writePageLabels } from './page-labels'
 
@@ -31,6 +32,8 @@ function lead({ annotation, target }: Link, page: PdfDictionary) {
 export class PageTransfer {
   private readonly copier: Copier
   private readonly copies = new Map<PdfDictionary, PdfDictionary>()
+  private readonly originals = new Map<PdfDictionary, PdfDictionary>()
+  private readonly told = new Set<PdfDictionary>()
   private readonly fieldNames = new Map<string, string>()
   /** Links to pages that have not come along yet. */
   private readonly waiting = new Map<PdfDictionary, Link[]>()
@@ -49,6 +52,7 @@ export class PageTransfer {
     this.takeLayers()
     this.takeFields()
     this.copies.set(page, copy)
+    this.originals.set(copy, page)
     this.joinLinks(page, copy)
     return copy
   }
@@ -58,7 +62,7 @@ export class PageTransfer {
     const { source, target, copier } = this
     const { catalog, info } = source.objects
     const ownCatalog = target.objects.catalog
-    const isWhole = source.pageTree.pages.every((page) => this.copies.has(page))
+    const { isWhole } = this
     copier.copyEntries(catalog, ownCatalog, [...BUILT_ANEW, ...ONLY_FOR_SIGNED, ...(isWhole ? [] : ABOUT_PAGES)])
     const form = catalog.dictionary('AcroForm')
     if (isWhole && form) {
@@ -70,6 +74,25 @@ export class PageTransfer {
     if (info) target.objects.info = copier.copy(info)
     target.objects.protectLike(source.objects)
     this.takePageLabels()
+  }
+
+  private get isWhole(): boolean {
+    return this.source.pageTree.pages.every((page) => this.copies.has(page))
+  }
+
+  /** Copies of drawings whose resources name what only pages show that didn't come along. Each is told once. */
+  takeSharers(): Sharers {
+    const fresh = new Map<PdfDictionary, boolean>()
+    if (this.isWhole) return fresh
+    const { sharers } = this.source
+    const tell = (copy: PdfDictionary | undefined, hasPictures: boolean | undefined) => {
+      if (copy && hasPictures !== undefined && !this.told.has(copy)) fresh.set(copy, hasPictures)
+    }
+    // A page may have come several times.
+    for (const [copy, page] of this.originals) tell(copy, sharers.get(page))
+    for (const [drawing, hasPictures] of sharers) tell(this.copier.twinOf(drawing), hasPictures)
+    for (const copy of fresh.keys()) this.told.add(copy)
+    return fresh
   }
 
   private takePageLabels() {

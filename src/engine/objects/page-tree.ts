@@ -83,6 +83,15 @@ export class PageTree {
     this.store.changed()
   }
 
+  /** Each page names its resources itself, and no node above holds on to those of pages that are gone. */
+  settleResources() {
+    for (const page of this.pages) {
+      const owner = this.inherited(page, 'Resources')
+      if (owner && owner !== page) page.set('Resources', owner.dictionary('Resources'))
+    }
+    for (const node of new Set(this.parents.values())) node.remove('Resources')
+  }
+
   /** A page that hangs in a new place must not take anything from there. */
   private seal(page: PdfDictionary) {
     const parent = this.parents.get(page)

@@ -1,0 +1,89 @@
+import { beforeAll, expect, it } from 'vitest'
+import { EngineDocument } from './document'
+import { loadNodeEngine } from './node-engine'
+import { samplePdf } from './sample-pdf'
+
+beforeAll(loadNodeEngine)
+
+const ALL = '/Resources 1000 0 R'
+const hex = '/Filter/ASCIIHexDecode'
+const picture = (mark: string): [string, string] => [
+  `/Subtype/Image/Width 1/Height 1/ColorSpace/DeviceGray/BitsPerComponent 8${hex}`,
+  `${mark}>`,
+]
+const form = (entries: string, content: string): [string, string] => [`/Subtype/Form/BBox[0 0 9 9]${entries}`, content]
+
+/** All pages and forms name one list, as office programs write it. Each picture is found by its first digits. */
+const sharing = () =>
+  samplePdf(
+    [
+      { content: '/Own Do /Bare Do' },
+      { content: '/Two#41 Do', entries: '/Annots[1010 0 R]' },
+      { content: '/Glass Do /Soft gs', entries: ALL },
+    ],
+    {
+      inherited: `/MediaBox[0 0 9 9]${ALL}`,
+      catalog: '/AcroForm<</Fields[1010 0 R]/DR 1000 0 R>>',
+      objects: {
+        1000: `<</XObject<</Own 1001 0 R/Guest 1002 0 R/TwoA 1003 0 R/Look 1004 0 R/Deep 1005 0 R/Mask 1006 0 R
+/Bare 1007 0 R/Glass 1008 0 R>>/ExtGState<</Soft<</SMask<</S/Alpha/G 1009 0 R>>>>>>>>`,
+        1001: picture('a1'),
+        1002: picture('b1'),
+        1003: picture('a2'),
+        1004: picture('b2'),
+        1005: picture('a3'),
+        1006: picture('b3'),
+        // Draws with the resources of the page that shows it.
+        1007: form('', '/Guest Do'),
+        1008: form(ALL, '/Deep Do'),
+        1009: form(ALL, '/Mask Do'),
+        1010: '<</Subtype/Widget/FT/Tx/T(a)/Rect[0 0 9 9]/DR 1000 0 R/AP<</N 1011 0 R>>>>',
+        1011: form(ALL, '/Look Do'),
+      },
+    },
+  )
+
+const picturesIn = (document: EngineDocument) =>
+  ['a1', 'b1', 'a2', 'b2', 'a3', 'b3'].filter((mark) =>
+    new TextDecoder('latin1').decode(document.save()).includes(`stream\n${mark}>`),
+  )
+
+it.each([
+  [[0], ['a1', 'b1']],
+  [[1], ['a2', 'b2']],
+  [[2], ['a3', 'b3']],
+  [
+    [2, 0, 2],
+    ['a1', 'b1', 'a3', 'b3'],
+  ],
+  [
+    [0, 1, 2],
+    ['a1', 'b1', 'a2', 'b2', 'a3', 'b3'],
+  ],
+])('hands on the pictures of pages %j alone, wherever the file lists them', async (indexes, pictures) => {
+  const source = await EngineDocument.open(sharing())
+  const target = await EngineDocument.create()
+  for (const index of indexes) target.insertPages(target.pageCount, [source.page(index)])
+  expect(picturesIn(target)).toEqual(pictures)
+  // What came meanwhile changes nothing about that.
+  target.insertPages(0, [source.page(0)])
+  expect(picturesIn(target)).toEqual([...new Set(['a1', 'b1', ...pictures])])
+})
+
+it('leaves nothing of a deleted page in the file, and all of the others', async () => {
+  const document = await EngineDocument.open(sharing())
+  document.removePage(0)
+  expect(picturesIn(document)).toEqual(['a2', 'b2', 'a3', 'b3'])
+  document.removePage(1)
+  expect(picturesIn(document)).toEqual(['a2', 'b2'])
+})
+
+it('keeps everything for a page whose drawing can’t be read', async () => {
+  const file = samplePdf([{ entries: '/Contents 1001 0 R' }, {}], {
+    inherited: '/MediaBox[0 0 9 9]/Resources<</XObject<</P 1000 0 R>>>>',
+    objects: { 1000: picture('a1'), 1001: ['/Filter/Unknown', 'P'] },
+  })
+  const document = await EngineDocument.open(file)
+  document.removePage(1)
+  expect(picturesIn(document)).toEqual(['a1'])
+})

@@ -1,0 +1,187 @@
+import { namesIn } from './content'
+import type { EngineDocument } from './document'
+import type { PdfDictionary, PdfFields } from './objects/values'
+import { hasFontFile } from './page-resources'
+
+// Many programs write one list of resources and let every page name it. Whoever takes a page out of such a file would
+// hand on the pictures of all others.
+//
+// A drawing is here whatever draws with resources: a page, a form, the look of an annotation, a tile of a pattern, or a
+// font whose letters are drawn.
+
+/** What can hold a picture or a text. All else is small and tells nothing. */
+const TELLING_KINDS = ['XObject', 'Font', 'Pattern', 'ExtGState', 'Properties'] as const
+
+/** Bytes of drawings that are read for fonts alone, which tell nothing: plans have hundreds of megabytes. */
+const MOST_READ_FOR_FONTS = 5_000_000
+
+/** By each drawing that has resources in common with another one: whether pictures are among them, or fonts alone. */
+export type Sharers = ReadonlyMap<PdfDictionary, boolean>
+
+const isDrawing = (entry: PdfDictionary) =>
+  entry.isStream ? entry.name('Subtype') !== 'Image' : entry.has('CharProcs')
+
+/** The drawings that a list of resources offers, each with the name by which it is called. */
+function drawingsIn(resources: PdfDictionary): [string, PdfDictionary][] {
+  return TELLING_KINDS.flatMap((kind) => {
+    const entries = resources.dictionary(kind)
+    return (entries?.keys() ?? []).flatMap((key): [string, PdfDictionary][] => {
+      const entry = entries?.dictionary(key)
+      const drawing = kind === 'ExtGState' ? entry?.dictionary('SMask')?.dictionary('G') : entry
+      return drawing && isDrawing(drawing) ? [[key, drawing]] : []
+    })
+  })
+}
+
+const dictionariesIn = (dictionary: PdfDictionary | undefined): PdfDictionary[] =>
+  (dictionary?.keys() ?? []).flatMap((key) => dictionary?.dictionary(key) ?? [])
+
+/** An annotation in all its states, pressed ones too. */
+const looksOf = (annotation: PdfDictionary): PdfDictionary[] =>
+  dictionariesIn(annotation.dictionary('AP')).flatMap((look) => (look.isStream ? [look] : dictionariesIn(look)))
+
+function streamsOf(drawing: PdfDictionary): PdfDictionary[] {
+  if (drawing.isStream) return [drawing]
+  const letters = drawing.dictionary('CharProcs')
+  if (letters) return dictionariesIn(letters)
+  const single = drawing.dictionary('Contents')
+  return single ? [single] : drawing.dictionaries('Contents')
+}
+
+/** Drawings may have the whole list in common, or parts of it. */
+function listsIn(resources: PdfDictionary, drawings: readonly unknown[]): [PdfDictionary | undefined, boolean][] {
+  const pictures = resources.dictionary('XObject')
+  return [
+    [resources, drawings.length > 0 || Boolean(pictures?.keys().length)],
+    [pictures, true],
+    [resources.dictionary('Pattern'), true],
+    [resources.dictionary('Font'), false],
+  ]
+}
+
+export function findSharers({ pages }: EngineDocument): Sharers {
+  const owners = new Map<PdfDictionary, PdfDictionary>()
+  const sharers = new Map<PdfDictionary, boolean>()
+  const seen = new Set<PdfDictionary>()
+  const waiting = pages.flatMap((page) => [page.dictionary, ...page.annotations.flatMap(looksOf)])
+  const ofPages = new Map(pages.map((page) => [page.dictionary, page.resources]))
+  const known = new Map<PdfDictionary, ReturnType<typeof listsIn>>()
+  for (let drawing = waiting.pop(); drawing; drawing = waiting.pop()) {
+    const resources = ofPages.get(drawing) ?? drawing.dictionary('Resources')
+    if (!resources || seen.has(drawing)) continue
+    seen.add(drawing)
+    let lists = known.get(resources)
+    if (!lists) {
+      const inner = drawingsIn(resources).map(([, entry]) => entry)
+      for (const entry of inner) waiting.push(entry)
+      lists = listsIn(resources, inner)
+      known.set(resources, lists)
+    }
+    for (const [list, hasPictures] of lists) {
+      const owner = list && owners.get(list)
+      if (list && !owner) owners.set(list, drawing)
+      if (owner) for (const each of [owner, drawing]) sharers.set(each, hasPictures || (sharers.get(each) ?? false))
+    }
+  }
+  return sharers
+}
+
+function pick(entries: PdfDictionary | undefined, names: ReadonlySet<string>): PdfFields | undefined {
+  const picked = [...names].flatMap((key) => {
+    const entry = entries?.dictionary(key)
+    return entry ? [[key, entry] as const] : []
+  })
+  return picked.length ? Object.fromEntries(picked) : undefined
+}
+
+type Guests = ReadonlyMap<string, readonly PdfDictionary[]>
+
+/** Drawings without resources use those of what shows them. */
+function findGuests(resources: PdfDictionary): Guests {
+  const guests = new Map<string, PdfDictionary[]>()
+  for (const [key, drawing] of drawingsIn(resources)) {
+    if (!drawing.has('Resources')) guests.set(key, [...(guests.get(key) ?? []), drawing])
+  }
+  return guests
+}
+
+/** What the drawings call by name. Undefined where one can't be read: then all may be in use. */
+function findUsedNames(drawings: readonly PdfDictionary[], guests: Guests): Set<string> | undefined {
+  const used = new Set<string>()
+  // Grows while it is gone through.
+  const streams = new Set(drawings.flatMap(streamsOf))
+  for (const stream of streams) {
+    const content = stream.data()
+    if (!content.length && stream.encodedData().length) return undefined
+    for (const key of namesIn(content)) {
+      used.add(key)
+      for (const part of (guests.get(key) ?? []).flatMap(streamsOf)) streams.add(part)
+    }
+  }
+  return used
+}
+
+/** Fields are written with fonts of the form's own list, which may be that of the pages, too. */
+function narrowFieldFonts({ objects, pages }: EngineDocument) {
+  const form = objects.catalog.dictionary('AcroForm')
+  if (!form) return
+  const owners = new Set([form])
+  for (const annotation of pages.flatMap((page) => page.annotations)) {
+    let field: PdfDictionary | undefined = annotation
+    for (; field && !owners.has(field); field = field.dictionary('Parent')) owners.add(field)
+  }
+  const styles = [...owners].map((owner) => owner.text('DA') ?? '').join(' ')
+  const used = namesIn(new TextEncoder().encode(styles))
+  const narrowed = new Map<PdfDictionary, PdfDictionary>()
+  for (const owner of owners) {
+    const resources = owner.dictionary('DR')
+    if (!resources) continue
+    const fonts = resources.dictionary('Font')
+    const kept = fonts?.keys().filter((key) => used.has(key) || !hasFontFile(fonts.dictionary(key) ?? fonts))
+    const own =
+      narrowed.get(resources) ??
+      objects.add({ Font: pick(fonts, new Set(kept)), Encoding: resources.dictionary('Encoding') })
+    narrowed.set(resources, own)
+    owner.set('DR', own)
+  }
+}
+
+/** Gives each of these drawings resources for itself: only what it shows. */
+export function giveOwnResources(document: EngineDocument, sharers: Sharers) {
+  document.pageTree.settleResources()
+  const guestsIn = new Map<PdfDictionary, Guests>()
+  let readForFonts = 0
+  const sort = (drawing: PdfDictionary, looks: readonly PdfDictionary[]) => {
+    const resources = drawing.dictionary('Resources')
+    if (!resources) return
+    if (!sharers.get(drawing)) {
+      for (const stream of streamsOf(drawing)) readForFonts += stream.encodedData().length
+      if (readForFonts > MOST_READ_FOR_FONTS) return
+    }
+    const guests = guestsIn.get(resources) ?? findGuests(resources)
+    guestsIn.set(resources, guests)
+    const used = findUsedNames([drawing, ...looks], guests)
+    if (!used) return
+    const kinds = TELLING_KINDS.map((kind) => [kind, pick(resources.dictionary(kind), used)])
+    drawing.set('Resources', { ...resources.fields(), ...Object.fromEntries(kinds) })
+  }
+  const seen = new Set<PdfDictionary>()
+  const waiting: PdfDictionary[] = []
+  const enter = (drawing: PdfDictionary, looks: readonly PdfDictionary[] = []) => {
+    if (seen.has(drawing)) return
+    seen.add(drawing)
+    if (sharers.has(drawing)) sort(drawing, looks)
+    const resources = drawing.dictionary('Resources')
+    if (resources) for (const [, inner] of drawingsIn(resources)) waiting.push(inner)
+  }
+  for (const page of document.pages) {
+    const looks = page.annotations.flatMap(looksOf)
+    enter(
+      page.dictionary,
+      looks.filter((look) => !look.has('Resources')),
+    )
+    waiting.push(...looks)
+  }
+  for (let drawing = waiting.pop(); drawing; drawing = waiting.pop()) enter(drawing)
+  narrowFieldFonts(document)
+}
