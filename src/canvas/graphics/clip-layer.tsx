@@ -3,7 +3,7 @@ import type { PageDimensions } from '@/annotations/page-dimensions'
 import { invertMatrix, multiplyMatrices, pageRotationMatrix, transformPoint } from '@/core/geometry/matrices'
 import { ORIGIN } from '@/core/geometry/points'
 
-interface ClipLayerProps extends SVGProps<SVGSVGElement> {
+export interface ClipLayerProps extends SVGProps<SVGSVGElement> {
   readonly dimensions: PageDimensions
 }
 

@@ -5,12 +5,21 @@ import { type EdgeRect, rectToBox } from '@/core/geometry/rectangles'
 
 interface HtmlLayers {
   readonly front: HTMLElement | null
+  /** Where the levels of a page's own drawings lie that can't be part of its SVG element, and those of its words above */
+  readonly markups: HTMLElement | null
+  readonly words: HTMLElement | null
   /** Over the page's drawings: what is taken from them to be moved, and above it what the tools draw */
   readonly moving: HTMLElement | null
   readonly tools: HTMLElement | null
 }
 
-export const HtmlLayersContext = createContext<HtmlLayers>({ front: null, moving: null, tools: null })
+export const HtmlLayersContext = createContext<HtmlLayers>({
+  front: null,
+  markups: null,
+  words: null,
+  moving: null,
+  tools: null,
+})
 
 interface ForeignObjectProps extends ComponentProps<'div'> {
   readonly box: EdgeRect<'page'>

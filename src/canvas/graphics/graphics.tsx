@@ -12,9 +12,9 @@ import { createPortal } from 'react-dom'
 import type { PageDimensions } from '@/annotations/page-dimensions'
 import type { BlendMode } from '@/annotations/vocabulary'
 import { composeMatrices, invertMatrix, type Matrix2D, multiplyMatrices, toCssMatrix } from '@/core/geometry/matrices'
-import { isWebKit } from '@/core/platform/platform'
+import { isFirefox, isWebKit } from '@/core/platform/platform'
 import { cx } from '@/ui/style/class-names'
-import { ClipLayer } from './clip-layer'
+import { ClipLayer, type ClipLayerProps } from './clip-layer'
 import { moveInCompositor } from './compositor-moves'
 import { ForeignObject, HtmlLayersContext } from './foreign-object'
 
@@ -45,6 +45,8 @@ export interface GraphicsProps extends Omit<ComponentProps<'svg'>, 'transform' |
 function PageGraphics({ dimensions, transform, pageIndex, className, style, children, ...rest }: GraphicsProps) {
   const node = useRef<SVGSVGElement>(null)
   const [front, setFront] = useState<HTMLElement | null>(null)
+  const [markups, setMarkups] = useState<HTMLElement | null>(null)
+  const [words, setWords] = useState<HTMLElement | null>(null)
   const [moving, setMoving] = useState<HTMLElement | null>(null)
   const [tools, setTools] = useState<HTMLElement | null>(null)
   const matrix = useMemo<Matrix2D<'page'>>(
@@ -55,7 +57,7 @@ function PageGraphics({ dimensions, transform, pageIndex, className, style, chil
     () => ({ getNode: () => node.current, dimensions, pageIndex, transform: matrix }),
     [dimensions, pageIndex, matrix],
   )
-  const layers = useMemo(() => ({ front, moving, tools }), [front, moving, tools])
+  const layers = useMemo(() => ({ front, markups, words, moving, tools }), [front, markups, words, moving, tools])
   const { width, height } = dimensions
 
   return (
@@ -74,6 +76,8 @@ function PageGraphics({ dimensions, transform, pageIndex, className, style, chil
           >
             <g transform={toCssMatrix(matrix)}>{children}</g>
           </svg>
+          <div ref={setMarkups} className="pointer-events-none absolute top-0 left-0" />
+          <div ref={setWords} className="pointer-events-none absolute top-0 left-0" />
           <div ref={setMoving} className="pointer-events-none absolute top-0 left-0" />
           <div ref={setTools} className="pointer-events-none absolute top-0 left-0" />
           <div
@@ -130,6 +134,41 @@ function Overlay({ move, blendMode, children }: OverlayProps) {
   )
 }
 
+interface LevelProps extends ClipLayerProps {
+  /** Those of the page's words lie above all of its markups. */
+  readonly of: 'markups' | 'words'
+  /** Of the level as a whole with what lies below it */
+  readonly blendMode: BlendMode | undefined
+}
+
+/** Draws on the page, in page space. Levels of one kind lie over each other in their order. */
+function Level({ of, blendMode, children, ...props }: LevelProps) {
+  const surface = useGraphics()
+  const { [of]: layer } = useContext(HtmlLayersContext)
+  const drawings = (
+    <ClipLayer {...props}>
+      <g style={{ mixBlendMode: blendMode }}>{children}</g>
+    </ClipLayer>
+  )
+  // There, nothing in an SVG element blends with what lies below that: each level is an element of its own.
+  if (!isFirefox()) return drawings
+  if (!surface || !layer) return null
+  const { width, height } = surface.dimensions
+  return createPortal(
+    <svg
+      aria-hidden
+      width={width}
+      height={height}
+      viewBox={`0 0 ${width} ${height}`}
+      className="absolute top-0 left-0 overflow-hidden"
+      style={{ mixBlendMode: blendMode }}
+    >
+      <g transform={toCssMatrix(surface.transform)}>{drawings}</g>
+    </svg>,
+    layer,
+  )
+}
+
 /** For what stands upright on the displayed page, in the space of the surface instead of the page's own */
 function Absolute(props: SVGProps<SVGGElement>) {
   const surface = useGraphics()
@@ -153,4 +192,4 @@ function Layer({ dimensions: { width, height }, pageIndex, children, ...rest }: 
   )
 }
 
-export const Graphics = Object.assign(PageGraphics, { Absolute, Layer, Overlay, ClipLayer, ForeignObject })
+export const Graphics = Object.assign(PageGraphics, { Absolute, Layer, Overlay, Level, ForeignObject })

@@ -200,10 +200,10 @@ describe('ListBase', () => {
     await vi.waitFor(() => expect(strokes()).not.toContain('#ffff00'))
   })
 
-  it('dims what lies outside the focused layer, at first to a fifth', () => {
+  it('dims what lies outside the focused layer as far as the user has set', () => {
     const draw = mount(<ListBase pageKey={pageKey} dimensions={dimensions} isLayerFocusMode activeLayerId="other" />)
     const opacity = () => getComputedStyle(onPage('first')?.closest('g[style*=opacity]') ?? document.body).opacity
-    expect(opacity()).toBe('0.2')
+    expect(opacity()).toBe('0.15')
     draw(<ListBase pageKey={pageKey} dimensions={dimensions} isLayerFocusMode activeLayerId="general" />)
     expect(opacity()).toBe('1')
   })

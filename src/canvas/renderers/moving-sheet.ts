@@ -56,8 +56,8 @@ export function createMovingSheet(layerNode: SVGGElement): MovingSheet {
 }
 
 /**
- * Moves a page's whole list of markups where it stands, when all of them are lifted: to take thousands of drawings out,
- * and put them back, would hold the page up at both ends of the move.
+ * Moves whole levels of a page's markups where they stand, when all that they hold is lifted: to take thousands of drawings
+ * out, and put them back, would hold the page up at both ends of the move.
  */
 export function createListSheet(layerNode: SVGGElement, levels: readonly SVGGElement[]): MovingSheet {
   const ends = levels.map(moveInCompositor)

@@ -2,6 +2,7 @@ import { useCallback, useLayoutEffect, useState, useSyncExternalStore } from 're
 import type { AnnotationRecord } from '@/annotations/records'
 import { IDENTITY_MATRIX, type Matrix2D } from '@/core/geometry/matrices'
 import { ORIGIN, type Point } from '@/core/geometry/points'
+import { uniqueValues } from '@/core/values/lists'
 import type { AnnotationMap } from '@/documents/annotations/collection'
 import { commonOffset, createListSheet, createMovingSheet, type MovingSheet, markupOffset } from './moving-sheet'
 
@@ -93,14 +94,18 @@ function setPreviews(next: typeof previews) {
 /** Fewer are taken out of their page at once. */
 const MANY_DRAWINGS = 300
 
-/** What each of the groups holds beside its markups */
+/** What each level holds beside its markups */
 const GROUNDS = 1
 
-/** The groups that hold all markups of a page, if these are all of them. */
-function wholeList(ids: readonly string[]): readonly SVGGElement[] | null {
+/** The levels of these markups, if they hold no others. */
+function wholeLevels(ids: readonly string[]): readonly SVGGElement[] | null {
   if (ids.length < MANY_DRAWINGS) return null
-  const [first] = drawings.get(ids[0] ?? '') ?? []
-  const levels = [...(first?.node?.parentElement?.parentElement?.parentElement?.children ?? [])] as SVGGElement[]
+  const levels = uniqueValues(
+    ids.map((id) => {
+      const [first] = drawings.get(id) ?? []
+      return first?.node?.parentElement?.parentElement
+    }),
+  ).filter((level) => level instanceof SVGGElement)
   const count = levels.reduce((sum, { childElementCount }) => sum + childElementCount - GROUNDS, 0)
   return count === ids.length ? levels : null
 }
@@ -114,7 +119,7 @@ export function moveLayer(matrix: Matrix2D<'page', 'page'>): void {
 }
 
 function lift(layerNode: SVGGElement, ids: readonly string[]): MovingSheet {
-  const levels = wholeList(ids)
+  const levels = wholeLevels(ids)
   const lifted = levels ? createListSheet(layerNode, levels) : createMovingSheet(layerNode)
   lifted.follow(layerMatrix)
   return lifted

@@ -29,6 +29,9 @@ export const isWebKit = once(() => globalThis.navigator?.vendor?.includes('Apple
 /** The browser engine of Apple under its own name; others on the same phones say who they are. */
 export const isAppleSafari = () => isWebKit() && !/CriOS|FxiOS/.test(navigator.userAgent)
 
+/** Others only say that they are like it. */
+export const isFirefox = once(() => /\bGecko\/\d/.test(globalThis.navigator?.userAgent ?? '')) as () => boolean
+
 export type AppPlatform = 'browser' | 'desktop' | 'phone'
 
 type ShellGlobals = { Capacitor?: { isNativePlatform?(): boolean } }

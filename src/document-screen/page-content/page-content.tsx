@@ -1,7 +1,6 @@
-import { type CSSProperties, type ReactNode, useContext, useMemo } from 'react'
+import { useContext, useMemo } from 'react'
 import { useCanvasContextMenu } from '@/canvas/interaction/context-menu/canvas-context-menu'
 import { useUserColors } from '@/canvas/live/user-colors'
-import { useFocusOpacity } from '@/canvas/pages/pdf-page/raster-look'
 import { ListBase } from '@/canvas/renderers/annotation'
 import { selectCurrentToolRecord, selectToolRecord } from '@/canvas/toolbox/current-tool'
 import { PAGE_TOOL_COMPONENTS } from '@/canvas/tools/page-tools'
@@ -24,12 +23,6 @@ import { TextHighlights } from './text-highlights'
 /** Milliseconds; pages that rush by don't draw their markups. */
 const ANNOTATIONS_LIST_DELAY_MS = 100
 
-/** Fades the markups out of focus as the user pulls the slider, without drawing them again. */
-function FocusOpacity({ children }: { readonly children: ReactNode }) {
-  const style = { '--focus-opacity': useFocusOpacity() / 100 } as CSSProperties
-  return <g style={style}>{children}</g>
-}
-
 /** While the user wants to see who drew what, everybody's markups have a colour of their own. */
 function useMarkupColors({ documentId }: PageKey) {
   const uniqueColorsOn = useStoreSelector(getUsersColor)
@@ -42,11 +35,7 @@ function Annotations({ pageKey, dimensions, cannotFetch }: PageContentProps) {
   const visibility = useStoreSelector((state) => getVisibilityOptions(state, pageKey), shallowEqualObjects)
   usePageSync(pageKey, cannotFetch)
   const colors = useMarkupColors(pageKey)
-  return (
-    <FocusOpacity>
-      <ListBase {...visibility} {...colors} pageKey={pageKey} dimensions={dimensions} />
-    </FocusOpacity>
-  )
+  return <ListBase {...visibility} {...colors} pageKey={pageKey} dimensions={dimensions} />
 }
 
 function PageAnnotations(props: PageContentProps) {

@@ -1,5 +1,5 @@
 import type { PageDimensions } from '@/annotations/page-dimensions'
-import { ClipLayer } from '@/canvas/graphics/clip-layer'
+import { Graphics } from '@/canvas/graphics/graphics'
 import { pathToString, quadToPath } from '@/core/geometry/path-commands'
 import type { Quad } from '@/core/geometry/quads'
 import { useStoreSelector } from '@/core/store/access'
@@ -31,12 +31,10 @@ export function TextHighlights({ pageKey, pageIndex, dimensions }: TextHighlight
   const others = hits?.filter((_, index) => index !== focused) ?? []
   const atFocus = hits?.filter((_, index) => index === focused) ?? []
   return (
-    <ClipLayer dimensions={dimensions}>
-      <g data-text-highlights className="pointer-events-none" style={{ mixBlendMode: 'multiply' }}>
-        <Highlight quads={others.flatMap(({ quads }) => quads)} color={SEARCH_HIGHLIGHT_COLORS.hit} />
-        <Highlight quads={atFocus.flatMap(({ quads }) => quads)} color={SEARCH_HIGHLIGHT_COLORS.focusedHit} />
-        <Highlight quads={selected ?? []} color={SEARCH_HIGHLIGHT_COLORS.selection} />
-      </g>
-    </ClipLayer>
+    <Graphics.Level of="words" blendMode="multiply" dimensions={dimensions} className="pointer-events-none">
+      <Highlight quads={others.flatMap(({ quads }) => quads)} color={SEARCH_HIGHLIGHT_COLORS.hit} />
+      <Highlight quads={atFocus.flatMap(({ quads }) => quads)} color={SEARCH_HIGHLIGHT_COLORS.focusedHit} />
+      <Highlight quads={selected ?? []} color={SEARCH_HIGHLIGHT_COLORS.selection} />
+    </Graphics.Level>
   )
 }
