@@ -7,6 +7,7 @@ import { EngineDocument } from '@/engine/document'
 import { loadNodeEngine } from '@/engine/node-engine'
 import { readPlainText } from '@/engine/page-characters'
 import { samplePdf } from '@/engine/sample-pdf'
+import { readTextLines } from '@/pdf-worker/text-lines'
 import { TookTooLong } from '../files/worker-pool'
 import { startTestServer } from '../testing/test-server'
 import { createConverter } from './converter'
@@ -135,6 +136,33 @@ it.runIf(has.office).each(['docx', 'rtf'])('a PDF as %s has its pages, in their 
   expect(pages.map(({ size }) => size)).toEqual(SIZES)
   expect(pages[0]?.text).toContain('with its garden.')
   expect(pages[1]?.text).toBe('Signed in May Page 2')
+})
+
+/** Helvetica's digits and signs have these widths: the numbers end at one place. */
+const endAt = (right: number, y: number, text: string) =>
+  `1 0 0 1 ${right - 12 * [...text].reduce((sum, sign) => sum + (/\d/.test(sign) ? 0.556 : 0.278), 0)} ${y} Tm (${text}) Tj`
+
+it.runIf(has.office)('numbers of a table stay under their headings, also where a cell is empty', async () => {
+  const rows = [
+    `${endAt(250, 700, '2023')} ${endAt(350, 700, '2024')}`,
+    `1 0 0 1 72 680 Tm (May) Tj ${endAt(250, 680, '1.50')} ${endAt(350, 680, '12,000.00')}`,
+    `1 0 0 1 72 660 Tm (June) Tj ${endAt(350, 660, '7.25')}`,
+  ]
+  const table = samplePdf([{ content: `BT /F1 12 Tf ${rows.join('\n')} ET` }], { inherited: '/MediaBox[0 0 612 792]' })
+  const made = await EngineDocument.open(await convert('docx', 'pdf', await convert('pdf', 'docx', table)))
+  const ends = made.pages
+    .flatMap((page) => readTextLines(page))
+    .map(({ letters }) => [letters.map(({ text }) => text).join(''), letters.at(-1)?.end])
+  const [years, sums] = [250, 350].map((place) => expect.closeTo(place, -1))
+  expect(ends).toEqual([
+    ['2023', years],
+    ['2024', sums],
+    ['May', expect.anything()],
+    ['1.50', years],
+    ['12,000.00', sums],
+    ['June', expect.anything()],
+    ['7.25', sums],
+  ])
 })
 
 it.runIf(has.office).each([

@@ -14,6 +14,7 @@ import { orderRunsByLevel } from '@/core/text/bidi'
 import type { EnginePage } from '@/engine/page'
 import { readTextLines, type TextLine } from '@/pdf-worker/text-lines'
 import { findFigures } from './figures'
+import { type Cell, LIST_ITEM, partRows, sideOf } from './table-rows'
 
 export interface TextRun {
   readonly text: string
@@ -29,6 +30,8 @@ export interface Paragraph {
   readonly indent: number
   readonly spaceAbove: number
   readonly isCentred: boolean
+  /** Of a table's row, parted by tabs. The first one begins at the indent, or behind a tab of its own. */
+  readonly cells: readonly Cell[]
 }
 
 /** What has to be looked at: a part of the page as it is seen */
@@ -51,6 +54,7 @@ interface FlowingPage {
 interface Line {
   runs: readonly TextRun[]
   box: EdgeRect<'view'>
+  cells: readonly EdgeRect<'view'>[]
   readonly size: number
   readonly isUpright: boolean
 }
@@ -70,7 +74,8 @@ function toLine(line: TextLine, page: EnginePage): Line {
   const [first, last] = [line.letters[0], line.letters.at(-1)]
   const corners = [transformXY(first?.start ?? 0, line.bottom, matrix), transformXY(last?.end ?? 0, line.top, matrix)]
   const isUpright = matrix[0] > 0.99
-  return { runs: toRuns(line), box: boundsOfPoints(corners), size: line.size, isUpright }
+  const box = boundsOfPoints(corners)
+  return { runs: toRuns(line), box, cells: [box], size: line.size, isUpright }
 }
 
 const textOf = ({ runs }: Pick<Line, 'runs'>) => runs.map(({ text }) => text).join('')
@@ -88,13 +93,11 @@ function joinRows(lines: readonly Line[]): Line[] {
     if (isBeside) {
       row.runs = [...row.runs, { text: '\t', font: '' }, ...line.runs]
       row.box = unionRectList([row.box, line.box])
+      row.cells = [...row.cells, ...line.cells]
     } else rows.push({ ...line })
   }
   return rows
 }
-
-/** "•", "1.", "b)" */
-const LIST_ITEM = /^([\u2022\u25aa\u25e6\u2013\uf0b7-]|\d{1,2}[.)]|[a-z]\))\s/
 
 /** Lines below each other, set alike: one paragraph or several */
 function continues(above: Line, line: Line): boolean {
@@ -181,11 +184,29 @@ function joinRuns(lines: readonly Line[]): TextRun[] {
 const beginsWithOthers = ({ box }: Line, lines: readonly Line[]) =>
   lines.some((other) => Math.abs(other.box.left - box.left) < 1 && Math.abs(other.box.right - box.right) > 1)
 
+/** Also a line that stands in a table alone, as its headings and long cells do, unless it begins like the text around. */
+function readCells(
+  [line, next]: readonly Line[],
+  rows: readonly Line[],
+  page: { left: number; width: number },
+): Cell[] {
+  if (!line?.isUpright || next) return []
+  const texts = textOf(line).split('\t')
+  const others = rows.flatMap(({ cells }) => cells)
+  const cells = line.cells.map((cell, index) => {
+    const side = sideOf(cell, texts[index] ?? '', others)
+    return { left: cell.left - page.left, right: cell.right - page.left, side }
+  })
+  const [first] = cells
+  if (cells.length === 1 && (!first?.side || first.left < page.width / 4)) return []
+  return cells.map((cell) => ({ ...cell, side: cell.side ?? 'left' }))
+}
+
 /** Reads a page as somebody would type it. Without figures, what is written in drawings belongs to the text. */
 export function readFlowingPage(page: EnginePage, { withFigures }: { readonly withFigures: boolean }): FlowingPage {
   const { width, height } = page.view()
   const paper: EdgeRect<'view'> = { left: 0, top: 0, right: width, bottom: height }
-  const all = readTextLines(page)
+  const all = partRows(readTextLines(page))
     .map((line) => toLine(line, page))
     .filter(({ box }) => rectsOverlap(box, paper))
   const figures = withFigures ? findFigures(page, all) : []
@@ -195,7 +216,9 @@ export function readFlowingPage(page: EnginePage, { withFigures }: { readonly wi
   const waiting = new Set(figures)
   const blocks: (Paragraph | Figure)[] = []
   let bottom = 0
-  const paragraphs = toParagraphs(joinRows(lines), Math.max(area.right, 0.75 * width))
+  const joined = joinRows(lines)
+  const rows = joined.filter(({ cells }) => cells.length > 1)
+  const paragraphs = toParagraphs(joined, Math.max(area.right, 0.75 * width))
   for (const paragraph of inReadingOrder(paragraphs)) {
     const box = unionRectList(paragraph.map((line) => line.box))
     for (const figure of waiting) {
@@ -204,8 +227,10 @@ export function readFlowingPage(page: EnginePage, { withFigures }: { readonly wi
       waiting.delete(figure)
     }
     const middle = (area.left + area.right) / 2
+    const cells = readCells(paragraph, rows, { left, width })
     const isCentred = paragraph.every(
       (line) =>
+        cells.length === 0 &&
         line.box.left > area.left + 20 &&
         Math.abs(rectCenter(line.box).x - middle) < 3 &&
         !beginsWithOthers(line, lines),
@@ -215,9 +240,10 @@ export function readFlowingPage(page: EnginePage, { withFigures }: { readonly wi
       kind: 'text',
       runs: joinRuns(paragraph),
       size: Math.max(...paragraph.map(({ size }) => size)),
-      indent: isCentred || indent > width / 4 ? 0 : indent,
+      indent: isCentred || indent > width / 4 || (cells[0] && cells[0].side !== 'left') ? 0 : indent,
       spaceAbove: Math.min(30, Math.max(0, box.top - bottom)),
       isCentred,
+      cells,
     })
     bottom = box.bottom
   }

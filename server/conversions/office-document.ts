@@ -1,6 +1,7 @@
 import { paragraphDirection, runBidiClass } from '@/core/text/bidi'
 import { groupedBy } from '@/core/values/lists'
 import type { Paragraph, TextRun } from './flowing-pages'
+import type { Cell } from './table-rows'
 import { type DrawnFigure, escapeMarkup, readFontName, textOfParagraph, type WrittenPage } from './written-pages'
 
 const SPACES = ['office', 'style', 'text', 'draw']
@@ -55,6 +56,21 @@ const isRightToLeft = (paragraph: Paragraph) =>
 
 const hasText = ({ blocks }: WrittenPage) => blocks.some(({ kind }) => kind === 'text')
 
+const moveCell = (cell: Cell, by: number): Cell => ({ ...cell, left: cell.left + by, right: cell.right + by })
+
+/** Only what stands at the paragraph's indent needs none. */
+const needsTab = ({ cells: [first], indent }: Paragraph) => first !== undefined && first.left - indent > 0.1
+
+/** They count from the indent. */
+function writeTabStops(paragraph: Paragraph): string {
+  const { cells, indent } = paragraph
+  const stops = cells.slice(needsTab(paragraph) ? 0 : 1).map(({ left, right, side }) => {
+    const place = { left, right, center: (left + right) / 2 }[side]
+    return element('style:tab-stop', { 'style:position': points(place - indent), 'style:type': side })
+  })
+  return stops.length > 0 ? element('style:tab-stops', {}, stops.join('')) : ''
+}
+
 /** Pages with text on the same paper have the same margins, as somebody would set them. */
 function alignPages(pages: readonly WrittenPage[]): WrittenPage[] {
   const groups = groupedBy(pages, (page) => `${hasText(page)} ${Math.round(page.width)} ${Math.round(page.height)}`)
@@ -70,7 +86,9 @@ function alignPages(pages: readonly WrittenPage[]): WrittenPage[] {
     const { left, right } = sides.get(page) ?? page
     const shift = Math.max(0, page.left - left - 2)
     const blocks = page.blocks.map((block) =>
-      block.kind === 'text' && !block.isCentred ? { ...block, indent: block.indent + shift } : block,
+      block.kind === 'text' && !block.isCentred
+        ? { ...block, indent: block.indent + shift, cells: block.cells.map((cell) => moveCell(cell, shift)) }
+        : block,
     )
     return { ...page, left, right, blocks }
   })
@@ -117,11 +135,12 @@ function writeFigure({ bytes, width, height }: DrawnFigure, page: WrittenPage, s
 export function toOfficeDocument(pages: readonly WrittenPage[], scale: number): string {
   const [styles, papers] = [new Styles(), new Styles()]
 
-  const writeText = ({ runs, size }: Paragraph) =>
-    runs
+  const writeText = (paragraph: Paragraph) =>
+    (needsTab(paragraph) ? '<text:tab/>' : '') +
+    paragraph.runs
       .map((run) => {
         const text = escapeMarkup(run.text).replace(/\t/g, '<text:tab/>')
-        const style = styles.nameOf(styleOfRun(run, size * scale))
+        const style = styles.nameOf(styleOfRun(run, paragraph.size * scale))
         return `<text:span text:style-name="${style}">${text}</text:span>`
       })
       .join('')
@@ -146,10 +165,12 @@ export function toOfficeDocument(pages: readonly WrittenPage[], scale: number): 
     return blocks
       .map((block, place) => {
         const start = place === 0
-        const properties = element('style:paragraph-properties', {
+        const looks = {
           ...(block?.kind === 'text' && looksOf(block)),
           ...(start && { 'fo:margin-top': '0pt', 'fo:break-before': isNewPaper ? undefined : 'page' }),
-        })
+        }
+        const tabStops = block?.kind === 'text' ? writeTabStops(block) : ''
+        const properties = element('style:paragraph-properties', looks, tabStops)
         const master = start && isNewPaper ? paper : undefined
         const style = styles.nameOf((name) =>
           element(

@@ -1,18 +1,56 @@
-import type { Paragraph } from './flowing-pages'
+import type { Paragraph, TextRun } from './flowing-pages'
+import type { Cell } from './table-rows'
 import { escapeMarkup, readFontName, textOfParagraph, type WrittenPage } from './written-pages'
 
 const round = (points: number) => Math.round(points * 10) / 10
 
+function writeRun({ text, font }: TextRun): string {
+  const { isBold, isItalic } = readFontName(font)
+  const plain = escapeMarkup(text)
+  const slanted = isItalic ? `<i>${plain}</i>` : plain
+  return isBold ? `<b>${slanted}</b>` : slanted
+}
+
+/** Where a cell's room ends: letters of another font need some of what is free between two. */
+function endOf(cells: readonly Cell[], index: number): number {
+  const [cell, next] = [cells[index], cells[index + 1]]
+  if (!cell || !next) return cell?.right ?? 0
+  if (next.side === 'left') return next.left
+  return cell.side === 'right' ? cell.right : (cell.right + next.left) / 2
+}
+
+/** Web pages know no tab stops: each cell gets its room. Tabs stay between them, without a width, for whoever copies the row. */
+function writeCells({ runs, cells, indent }: Paragraph): string {
+  const texts: string[] = ['']
+  for (const run of runs)
+    for (const [index, text] of run.text.split('\t').entries()) {
+      if (index > 0) texts.push('')
+      if (text) texts.push(`${texts.pop()}${writeRun({ ...run, text })}`)
+    }
+  return texts
+    .map((text, index) => {
+      const { left, right, side } = cells[index] ?? { left: 0, right: 0, side: 'left' }
+      const [start, end] = [index > 0 ? endOf(cells, index - 1) : indent, endOf(cells, index)]
+      const place =
+        side === 'right'
+          ? `padding:0 ${round(end - right)}pt 0 .3em;text-align:right`
+          : `padding-left:${round(left - start)}pt`
+      return `<span style="min-width:${round(end - start)}pt;${place}">${text}</span>`
+    })
+    .join('\t')
+}
+
 function toParagraph(paragraph: Paragraph): string {
-  const { runs, size, indent, spaceAbove, isCentred } = paragraph
-  const text = runs.map(({ text, font }) => {
-    const { isBold, isItalic } = readFontName(font)
-    const plain = escapeMarkup(text)
-    const slanted = isItalic ? `<i>${plain}</i>` : plain
-    return isBold ? `<b>${slanted}</b>` : slanted
-  })
+  const { runs, size, indent, spaceAbove, isCentred, cells } = paragraph
+  const text = cells.length > 0 ? writeCells(paragraph) : runs.map(writeRun).join('')
   const style = `font-size:${round(size)}pt;margin:${round(spaceAbove)}pt 0 0 ${round(indent)}pt`
-  return `<p dir="auto" style="${style}${isCentred ? ';text-align:center' : ''}">${text.join('')}</p>`
+  return `<p dir="auto" style="${style}${isCentred ? ';text-align:center' : ''}">${text}</p>`
+}
+
+/** For devices without that font: much wider letters would push a table's columns aside. */
+function genericOf(family: string): string {
+  if (/mono|courier|consol/i.test(family)) return 'monospace'
+  return /(?<!sans ?)serif|times|roman|georgia|garamond|cambria|palatino/i.test(family) ? 'serif' : 'sans-serif'
 }
 
 /** A page that holds its pictures itself; each page of the document is a section of it. */
@@ -38,9 +76,11 @@ export function toWebPage(pages: readonly WrittenPage[]): string {
 <meta name="viewport" content="width=device-width">
 <title>${escapeMarkup(title)}</title>
 <style>
-body{margin:0 auto;width:fit-content;max-width:100%;font-family:"${escapeMarkup(family)}",sans-serif;line-height:1.25}
+body{margin:0 auto;width:fit-content;max-width:100%;font-family:"${escapeMarkup(family)}",${genericOf(family)};line-height:1.25}
 section{border-bottom:1px solid #ccc;break-after:page}
 p{white-space:pre-wrap}
+p:has(span){tab-size:0}
+span{display:inline-block;box-sizing:border-box;white-space:pre}
 img{display:block;max-width:100%;margin-top:12pt}
 </style>
 </head>

@@ -1,0 +1,102 @@
+import { type EdgeRect, rectCenter, rectHeight } from '@/core/geometry/rectangles'
+import type { TextLine } from '@/pdf-worker/text-lines'
+
+/** One part of a row, in points from where the page's text begins */
+export interface Cell {
+  readonly left: number
+  readonly right: number
+  /** What it has in common with the cells above and beneath it */
+  readonly side: 'left' | 'right' | 'center'
+}
+
+/** "•", "1.", "b)" */
+export const LIST_ITEM = /^([\u2022\u25aa\u25e6\u2013\uf0b7-]|\d{1,2}[.)]|[a-z]\))\s/
+
+const NUMBER = /^[^\p{L}]*\d[^\p{L}]*$/u
+/** "2.1", "(a)", "§ 4": what follows is a text, and may go on in the next line */
+const CLAUSE = /^(§ ?)?\(?(\d{1,3}(\.\d{1,3})*|[a-z]{1,3}|[IVX]+)[.)]?$/
+
+/** Between two words, or two parts of a row that stand far from each other */
+interface Gap {
+  readonly line: TextLine
+  readonly start: number
+  readonly end: number
+  /** Its place among the letters */
+  readonly index?: number
+}
+
+// In parts of the letters' size
+/** Justified text has hardly any as wide. */
+const CELL_GAP = 0.7
+/** How far a table's next rows are */
+const NEAR = 5
+
+const isSameWay = (a: TextLine, b: TextLine) => a.matrix.every((value, index) => value === b.matrix[index])
+const isBeside = (a: TextLine, b: TextLine | undefined) =>
+  b !== undefined && Math.abs(a.bottom - b.bottom) < 0.4 * a.size && isSameWay(a, b)
+
+const areColumn = (a: Gap, b: Gap) =>
+  a.line !== b.line &&
+  a.start < b.end &&
+  b.start < a.end &&
+  Math.abs(a.line.bottom - b.line.bottom) < NEAR * a.line.size &&
+  !isBeside(a.line, b.line) &&
+  isSameWay(a.line, b.line)
+
+/** Those between cells: far wider than the line's other gaps, or parting numbers */
+function findGaps(line: TextLine, isAlone: boolean): { readonly gap: Gap; readonly isClear: boolean }[] {
+  if (line.letters.some(({ level }) => level % 2 === 1)) return []
+  const gaps = line.letters.flatMap(({ text, start, end }, index) =>
+    text === ' ' ? [{ line, index, start, end }] : [],
+  )
+  const narrowest = Math.min(...gaps.map(({ start, end }) => end - start))
+  const text = line.letters.map((letter) => letter.text[0]).join('')
+  const words = text.split(' ')
+  const areNumbers = words.filter((word) => NUMBER.test(word)).length >= words.length / 2
+  return gaps.flatMap((gap, word) => {
+    const [width, before] = [gap.end - gap.start, text.slice(0, gap.index)]
+    if (width < CELL_GAP * line.size || LIST_ITEM.test(`${before} `) || (isAlone && CLAUSE.test(before))) return []
+    const isNumber = [words[word], words[word + 1]].some((one) => NUMBER.test(one ?? ''))
+    return [{ gap, isClear: width > 2.2 * narrowest || (areNumbers && isNumber) }]
+  })
+}
+
+/** Cells of a narrow table read as one line: they are parted where such gaps stand above each other. */
+export function partRows(lines: readonly TextLine[]): TextLine[] {
+  const found = lines.flatMap((line, index) =>
+    findGaps(line, !isBeside(line, lines[index - 1]) && !isBeside(line, lines[index + 1])),
+  )
+  const wide = lines.flatMap((line, index): Gap[] => {
+    const [next, start] = [lines[index + 1], line.letters.at(-1)?.end ?? 0]
+    return next && isBeside(line, next) ? [{ line, start, end: next.letters[0]?.start ?? start }] : []
+  })
+  const clear = [...wide, ...found.flatMap(({ gap, isClear }) => (isClear ? [gap] : []))]
+  const places = new Map<TextLine, number[]>()
+  for (const { gap } of found)
+    if (clear.some((other) => areColumn(gap, other)))
+      places.set(gap.line, [...(places.get(gap.line) ?? []), gap.index ?? 0])
+  return lines.flatMap((line) => {
+    const ends = [...(places.get(line) ?? []), line.letters.length]
+    return ends.map((end, at) => ({ ...line, letters: line.letters.slice(at && (ends[at - 1] ?? 0) + 1, end) }))
+  })
+}
+
+type Box = EdgeRect<'view'>
+
+/** The edge that most cells of its column share. Numbers of one length share both. */
+export function sideOf(cell: Box, text: string, others: readonly Box[]): Cell['side'] | undefined {
+  const column = others.filter(
+    (other) =>
+      other !== cell &&
+      other.left < cell.right &&
+      cell.left < other.right &&
+      Math.abs(other.top - cell.top) < 2 * NEAR * rectHeight(cell),
+  )
+  const count = (place: (box: Box) => number) =>
+    column.filter((other) => Math.abs(place(other) - place(cell)) < 1).length
+  const [left, right] = [count((box) => box.left), count((box) => box.right)]
+  const center = count((box) => rectCenter(box).x)
+  if (left + right + center === 0) return undefined
+  if (center > Math.max(left, right)) return 'center'
+  return right > left || (right === left && NUMBER.test(text)) ? 'right' : 'left'
+}
