@@ -3,6 +3,8 @@ import { type KeyboardShortcut, keyCodeMatches } from '@/core/keyboard/keys'
 import { fromShortcut, isTextEntryTarget } from '@/core/keyboard/streams'
 import { isDialogFocused, isDialogOpen } from '@/ui/kit/dialog/dialog-focus'
 
+const MIDDLE_BUTTON = 1
+
 const isWriting = () => isTextEntryTarget({ target: document.activeElement })
 
 /** Nobody is writing or answering a dialog. */
@@ -17,7 +19,19 @@ export const isClipboardForCanvas = () => !isDialogOpen() && !isWriting()
 /** Escape that leaves a text field or a dialog must not do anything on the page as well: there, it is the release that counts. */
 let wasPressedElsewhere = false
 
+/**
+ * On Linux, a middle click also pastes the words that were last selected anywhere. Here, it moves the pages or closes a tab:
+ * only a field takes them, and a link is opened.
+ */
+function keepFromPasting(event: MouseEvent): void {
+  const isOnLink = event.target instanceof Element && event.target.closest('a[href]')
+  if (event.button === MIDDLE_BUTTON && !isTextEntryTarget(event) && !isOnLink) event.preventDefault()
+}
+
 if (globalThis.document) {
+  // Chromium pastes after the one, Firefox after the other.
+  document.addEventListener('mouseup', keepFromPasting)
+  document.addEventListener('auxclick', keepFromPasting)
   const rememberFocus = () => {
     wasPressedElsewhere = !isForCanvas()
   }
