@@ -6,6 +6,7 @@ import { enforceContentPolicy } from '@/core/platform/content-policy'
 import { initWebViewBridge, isWebViewHost } from '@/core/platform/desktop-host'
 import { appConfig } from '@/core/platform/environment'
 import { keepPageCopy } from '@/core/platform/page-copy'
+import { bearWithTranslation } from '@/core/platform/page-translation'
 import { appPlatform } from '@/core/platform/platform'
 import { getPersistor } from '@/core/store/access'
 import { followBreakpoint } from '@/core/store/ui-state'
@@ -77,6 +78,7 @@ export async function start(root: HTMLElement, screens: readonly ScreenRow[]): P
       .catch((failure) => console.warn('Connecting with the services failed', failure))
   // React shows what is missing at first only after 300 ms, however soon it has come. Until then, the page's own splash stands.
   await fetched
+  bearWithTranslation()
   const app = createRoot(root)
   app.render(<App screens={screens} />)
   return app

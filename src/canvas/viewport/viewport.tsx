@@ -74,8 +74,9 @@ export function EViewport({
   useLayoutEffect(() => viewport.setScene(scene), [viewport, scene])
 
   const sceneId = useId()
+  // What stands on a page stays as it was written there, also where the browser translates all else.
   const layer = (
-    <div key="scene" id={sceneId} ref={viewport.setTransformationLayerRef} className="viewport-layer">
+    <div key="scene" id={sceneId} ref={viewport.setTransformationLayerRef} className="viewport-layer" translate="no">
       {freeBox && <ViewportScaleProvider viewport={viewport}>{children}</ViewportScaleProvider>}
     </div>
   )

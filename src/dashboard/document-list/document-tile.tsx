@@ -37,7 +37,9 @@ export const DocumentTile = memo(function DocumentTile({
     return (
       <div className="flex h-full items-center gap-3 p-2">
         <span className="shrink-0 rounded-[4px] bg-back-300" style={{ width: size, height: size }} />
-        <span className="line-clamp-2 font-semibold text-fore-100 text-sm">{document.title}</span>
+        <span translate="no" className="line-clamp-2 font-semibold text-fore-100 text-sm">
+          {document.title}
+        </span>
       </div>
     )
   }
@@ -84,6 +86,7 @@ export const DocumentTile = memo(function DocumentTile({
       <span className="min-w-0 text-xs text-fore-200">
         <span
           title={document.title}
+          translate="no"
           className="line-clamp-2 text-sm leading-[18px] font-semibold text-balance text-fore-100"
         >
           {document.title}

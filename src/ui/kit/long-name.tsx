@@ -18,7 +18,12 @@ interface LongNameProps {
 export function LongName({ name, className }: LongNameProps) {
   const [, start, end] = KEPT_END.exec(name) ?? []
   return (
-    <span title={name} dir="auto" className={cx('flex w-fit min-w-0 max-w-full whitespace-pre', className)}>
+    <span
+      title={name}
+      dir="auto"
+      translate="no"
+      className={cx('flex w-fit min-w-0 max-w-full whitespace-pre', className)}
+    >
       <span className="overflow-hidden text-ellipsis">{start}</span>
       <span className="shrink-0">{end}</span>
     </span>
