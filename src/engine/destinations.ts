@@ -55,20 +55,23 @@ function findDestination(document: EngineDocument, key: string): PdfValue | unde
   return catalog.dictionary('Dests')?.get(key) ?? known?.names.get(key)
 }
 
-/** Reads a destination in any of its forms: a list, a name, or a dictionary around either. */
-function readDestination(
+/** A destination in any of its forms, a list, a name, or a dictionary around either, as the list: first comes the page. */
+export function placeOf(
   document: EngineDocument,
   value: PdfValue | undefined,
   depth = 0,
-): PageDestination | undefined {
+): readonly PdfValue[] | undefined {
   if (depth > 5) return undefined
   if (value instanceof Name || typeof value === 'string') {
     const key = value instanceof Name ? value.value : value
-    return readDestination(document, findDestination(document, key), depth + 1)
+    return placeOf(document, findDestination(document, key), depth + 1)
   }
-  if (value instanceof PdfDictionary) return readDestination(document, value.get('D'), depth + 1)
-  if (!Array.isArray(value)) return undefined
-  const [page, fit, ...values] = value as readonly PdfValue[]
+  if (value instanceof PdfDictionary) return placeOf(document, value.get('D'), depth + 1)
+  return Array.isArray(value) ? value : undefined
+}
+
+function readDestination(document: EngineDocument, value: PdfValue | undefined): PageDestination | undefined {
+  const [page, fit, ...values] = placeOf(document, value) ?? []
   const pageIndex = page instanceof PdfDictionary ? document.pageTree.pages.indexOf(page) : page
   if (typeof pageIndex !== 'number' || pageIndex < 0) return undefined
   const kind = fit instanceof Name && FITS.includes(fit.value) ? (fit.value as DestinationFit) : 'Fit'
@@ -82,11 +85,14 @@ export function writeDestination(document: EngineDocument, target: PageDestinati
 }
 
 /** Where an annotation or bookmark leads inside the document, by its own destination or by its action. */
-export function readTarget(document: EngineDocument, owner: PdfDictionary): PageDestination | undefined {
+export function destinationOf(owner: PdfDictionary): PdfValue | undefined {
   const action = owner.dictionary('A')
   const isGoTo = action?.name('S') === 'GoTo'
-  return readDestination(document, owner.get('Dest') ?? (isGoTo ? action?.get('D') : undefined))
+  return owner.get('Dest') ?? (isGoTo ? action?.get('D') : undefined)
 }
+
+export const readTarget = (document: EngineDocument, owner: PdfDictionary): PageDestination | undefined =>
+  readDestination(document, destinationOf(owner))
 
 export interface OutlineItem {
   readonly title: string

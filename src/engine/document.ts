@@ -5,6 +5,7 @@ import { explainResources } from './explanations'
 import { withFallbackFonts } from './fallback-fonts'
 import { breakFormCircles } from './form-circles'
 import { guardPdfium, loadPdfEngine, type Pdfium } from './loader'
+import { forgetPages, type LostPage } from './lost-pages'
 import { isLastFileLocked, isSound, mendFile, mentionsBrotli, needsPassword, openFailureOf } from './mending'
 import { appendedUpdate } from './objects/appended-update'
 import { fullSave, mayBeOwnSave } from './objects/full-save'
@@ -15,6 +16,7 @@ import { name, type PdfDictionary } from './objects/values'
 import { OptionalContent } from './optional-content'
 import { findSharers, giveOwnResources, type Sharers } from './own-resources'
 import { EnginePage } from './page'
+import { readPageLabels, writePageLabels } from './page-labels'
 import { PageTransfer } from './page-transfer'
 import { type OpenPage, PdfiumCopy } from './pdfium-copy'
 import { needsRareLetters } from './rare-letters'
@@ -66,6 +68,9 @@ export class EngineDocument {
   private knownSharers: Sharers | undefined
   /** Those of the times when pages went. */
   private readonly bereaved = new Set<Sharers>()
+  private lostPages: LostPage[] = []
+  /** The file as it was opened still has them, and so has every update behind it. */
+  hasLostPages = false
   /** Pages that PDFium gave up on, which costs seconds each time. */
   private readonly unreadable = new WeakMap<PdfDictionary, LimitReachedError>()
   private closed = false
@@ -201,14 +206,29 @@ export class EngineDocument {
       MediaBox: [0, 0, size.width, size.height],
       Resources: {},
     })
-    this.pageTree.insert(index, [dictionary])
+    this.keepLabels(() => this.pageTree.insert(index, [dictionary]))
     return this.wrap(dictionary)
   }
 
   removePage(index: number) {
-    this.page(index)
+    const { dictionary: page, annotations } = this.page(index)
+    const tagNumbers = [page.number('StructParents'), ...annotations.map((entry) => entry.number('StructParent'))]
+    this.hasLostPages = true
+    this.lostPages.push({ page, annotations, tagNumbers })
     this.bereaved.add(this.sharers)
-    this.pageTree.remove(index)
+    this.keepLabels(() => this.pageTree.remove(index))
+  }
+
+  /** What pages are called goes with them, wherever they stand then. */
+  private keepLabels(change: () => void) {
+    const labels = readPageLabels(this)
+    const labelOf = new Map(labels?.map((label, index) => [this.pageTree.pages[index], label]))
+    change()
+    if (labels)
+      writePageLabels(
+        this,
+        this.pageTree.pages.map((page) => labelOf.get(page)),
+      )
   }
 
   /** Whoever takes some of the pages must sort the resources of these drawings. */
@@ -219,6 +239,8 @@ export class EngineDocument {
 
   /** What only pages show that are gone, or that never came along, leaves the document, too. */
   private leaveOthersBehind() {
+    if (this.lostPages.length) forgetPages(this, this.lostPages)
+    this.lostPages = []
     const transferred = [...this.transfers.values()].map((transfer) => transfer.takeSharers())
     const sharers = new Map([...this.bereaved, ...transferred].flatMap((some) => [...some]))
     if (!sharers.size) return
@@ -231,13 +253,13 @@ export class EngineDocument {
   movePage(from: number, to: number) {
     this.page(from)
     this.page(to)
-    this.pageTree.move(from, to)
+    this.keepLabels(() => this.pageTree.move(from, to))
   }
 
   exchangePages(a: number, b: number) {
     this.page(a)
     this.page(b)
-    this.pageTree.exchange(a, b)
+    this.keepLabels(() => this.pageTree.exchange(a, b))
   }
 
   /**
@@ -252,7 +274,7 @@ export class EngineDocument {
       return transfer.copy(page)
     })
     this.knownSharers = undefined
-    this.pageTree.insert(index, copies)
+    this.keepLabels(() => this.pageTree.insert(index, copies))
     return copies.map((copy) => this.wrap(copy))
   }
 

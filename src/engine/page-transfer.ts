@@ -1,5 +1,6 @@
 import { type PageDestination, readTarget } from './destinations'
 import type { EngineDocument } from './document'
+import { forgetMissingPages } from './lost-pages'
 import { Copier } from './objects/copying'
 import { name, type PdfDictionary } from './objects/values'
 import type { Sharers } from './own-resources'
@@ -13,7 +14,7 @@ const BUILT_ANEW = ['Type', 'Version', 'Pages', 'AcroForm', 'OCProperties', 'Pag
 const ONLY_FOR_SIGNED = ['Perms', 'DSS']
 
 /** Repeats what stands on the pages, also on those that were left out. */
-const ABOUT_PAGES = ['StructTreeRoot', 'MarkInfo', 'Outlines']
+const ABOUT_PAGES = ['StructTreeRoot', 'MarkInfo', 'Outlines', 'Threads']
 
 interface Link {
   readonly annotation: PdfDictionary
@@ -74,6 +75,7 @@ export class PageTransfer {
     if (info) target.objects.info = copier.copy(info)
     target.objects.protectLike(source.objects)
     this.takePageLabels()
+    if (!isWhole) forgetMissingPages(target)
   }
 
   private get isWhole(): boolean {
@@ -84,6 +86,8 @@ export class PageTransfer {
   takeSharers(): Sharers {
     const fresh = new Map<PdfDictionary, boolean>()
     if (this.isWhole) return fresh
+    // Programs keep there what they made the pages from, often that of all pages.
+    for (const copy of this.originals.keys()) copy.remove('PieceInfo')
     const { sharers } = this.source
     const tell = (copy: PdfDictionary | undefined, hasPictures: boolean | undefined) => {
       if (copy && hasPictures !== undefined && !this.told.has(copy)) fresh.set(copy, hasPictures)

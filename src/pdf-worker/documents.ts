@@ -122,6 +122,7 @@ export function saveDocumentToBuffer(document: EngineDocument, saveFlags = 0): A
   else if (document.unchangedFile) return document.unchangedFile.slice().buffer
   const modes = saveFlags === SAVE_FLAGS.append ? (['append', 'full'] as const) : (['full', 'append'] as const)
   for (const mode of modes) {
+    if (mode === 'append' && document.hasLostPages) continue
     const bytes = document.save(mode)
     if (opensWithPages(bytes, document.pageCount)) return bytes.buffer
     console.error('A written file does not open', mode, document.id)

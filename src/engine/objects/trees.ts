@@ -1,0 +1,39 @@
+import { PdfArray } from './library'
+import type { ObjectStore } from './object-store'
+import type { PdfDictionary, PdfValue } from './values'
+
+/**
+ * Takes entries out of a tree of names or numbers. The others keep their very bytes, by which they are looked for. Answers
+ * whether anything is left.
+ */
+export function pruneTree(
+  objects: ObjectStore,
+  node: PdfDictionary,
+  kind: 'Names' | 'Nums',
+  isGone: (key: PdfValue | undefined, value: PdfValue) => boolean,
+  seen = new Set<PdfDictionary>(),
+): boolean {
+  seen.add(node)
+  const entries = objects.resolve(node.raw.get(kind))
+  if (entries instanceof PdfArray) {
+    const pairs = [...entries].flatMap((key, index, all) => (index % 2 ? [] : [[key, all[index + 1]] as const]))
+    const kept = pairs.filter(([key, value]) => {
+      const [name, thing] = objects.toList(new PdfArray(value ? [key, value] : [key]))
+      return thing !== undefined && !isGone(name, thing)
+    })
+    if (kept.length < pairs.length) {
+      node.raw.set(kind, new PdfArray(kept.flatMap(([key, value]) => (value ? [key, value] : []))))
+      const [first, last] = [kept[0]?.[0], kept.at(-1)?.[0]]
+      if (node.has('Limits') && first && last) node.raw.set('Limits', new PdfArray([first, last]))
+      objects.changed()
+    }
+    return kept.length > 0
+  }
+  const kids = node.dictionaries('Kids')
+  const kept = kids.filter((kid) => !seen.has(kid) && pruneTree(objects, kid, kind, isGone, seen))
+  if (kept.length < kids.length) node.set('Kids', kept)
+  const limits = [kept[0], kept.at(-1)].map((kid) => kid && objects.resolve(kid.raw.get('Limits')))
+  const [first, last] = limits.map((pair) => (pair instanceof PdfArray ? [...pair] : []))
+  if (node.has('Limits') && first?.[0] && last?.[1]) node.raw.set('Limits', new PdfArray([first[0], last[1]]))
+  return kept.length > 0
+}
