@@ -92,6 +92,23 @@ it('reads text in its order, page by page, and shows drawings where they can be 
   expect(page.match(/<section|<img/g)).toEqual(['<section', '<section', '<section', '<img'])
 })
 
+it.each([
+  ['OpenSymbol', 'F0B7 0020 F061 F0FC', '• α✓'],
+  ['OpenSymbol', 'F0A7 0020 F0AE', '▪ →'],
+  ['Wingdings-Regular', 'F0D8 0020 00FE', '➢ ☑'],
+])('signs of %s that no other font has are written as all know them: %s', async (font, signs, text) => {
+  const codes = signs.split(' ').map((sign, index) => `<${index + 41}><${sign}>`)
+  const names = `1 begincodespacerange<00><ff>endcodespacerange ${codes.length} beginbfchar ${codes.join(' ')} endbfchar`
+  const objects = {
+    1000: `<</Type/Font/Subtype/TrueType/BaseFont/${font}/Encoding/WinAnsiEncoding/ToUnicode 1001 0 R>>`,
+    1001: ['', `/CIDInit/ProcSet findresource begin begincmap ${names} endcmap end`],
+  } as const
+  const inherited = '/MediaBox[0 0 612 792]/Resources<</Font<</S 1000 0 R>>>>'
+  const content = `BT /S 12 Tf 72 700 Td <${codes.map((_, index) => index + 41).join('')}> Tj ET`
+  const written = await convert('pdf', 'txt', samplePdf([{ content }], { inherited, objects }))
+  expect(new TextDecoder().decode(written).trim()).toBe(text)
+})
+
 it('a scan keeps the form in which it is stored', async () => {
   const jpeg = '\xff\xd8\xff and so on'
   const picture =

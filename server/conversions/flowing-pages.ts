@@ -14,6 +14,7 @@ import { orderRunsByLevel } from '@/core/text/bidi'
 import type { EnginePage } from '@/engine/page'
 import { readTextLines, type TextLine } from '@/pdf-worker/text-lines'
 import { findFigures } from './figures'
+import { readSymbols } from './symbols'
 import { type Cell, LIST_ITEM, partRows, sideOf } from './table-rows'
 
 export interface TextRun {
@@ -206,7 +207,7 @@ function readCells(
 export function readFlowingPage(page: EnginePage, { withFigures }: { readonly withFigures: boolean }): FlowingPage {
   const { width, height } = page.view()
   const paper: EdgeRect<'view'> = { left: 0, top: 0, right: width, bottom: height }
-  const all = partRows(readTextLines(page))
+  const all = partRows(readTextLines(page).map(readSymbols))
     .map((line) => toLine(line, page))
     .filter(({ box }) => rectsOverlap(box, paper))
   const figures = withFigures ? findFigures(page, all) : []

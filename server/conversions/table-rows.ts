@@ -10,7 +10,7 @@ export interface Cell {
 }
 
 /** "•", "1.", "b)" */
-export const LIST_ITEM = /^([\u2022\u25aa\u25e6\u2013\uf0b7-]|\d{1,2}[.)]|[a-z]\))\s/
+export const LIST_ITEM = /^([•▪◦–●■□❑❖➢✓-]|\d{1,2}[.)]|[a-z]\))\s/
 
 const NUMBER = /^[^\p{L}]*\d[^\p{L}]*$/u
 /** "2.1", "(a)", "§ 4": what follows is a text, and may go on in the next line */
