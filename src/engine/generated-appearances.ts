@@ -1,8 +1,8 @@
 import { EngineDocument } from './document'
+import type { Pdfium } from './loader'
 import { Copier } from './objects/copying'
 import { name, type PdfDictionary } from './objects/values'
 import { type EnginePage, normalAppearance } from './page'
-import { entriesOf } from './page-resources'
 import { saveByPdfium } from './pdfium-copy'
 import { readPlainLook } from './plain-looks'
 
@@ -19,22 +19,89 @@ function draw(page: EnginePage, annotation: PdfDictionary): string | Uint8Array<
     try {
       const plain = readPlainLook(pdfium, own)
       if (plain) return plain
-      const isField = annotation.name('Subtype') === 'Widget'
-      // Settled fields have the look that the page shows.
-      const isDrawn = isField
-        ? api.FPDFAnnot_HasKey(own, 'AP') || api.EPDFAnnot_GenerateFormFieldAP(own)
-        : api.EPDFAnnot_GenerateAppearance(own)
-      const drawing = isDrawn ? api.EPDFAnnot_ExportAppearanceAsDocument(own) : 0
-      if (!drawing) return undefined
-      try {
-        return saveByPdfium(pdfium, drawing)
-      } finally {
-        api.FPDF_CloseDocument(drawing)
-      }
+      const drawing = api.EPDFAnnot_GenerateAppearance(own) ? api.EPDFAnnot_ExportAppearanceAsDocument(own) : 0
+      return drawing ? takeDrawing(pdfium, drawing) : undefined
     } finally {
       api.FPDFPage_CloseAnnot(own)
     }
   })
+}
+
+function takeDrawing(pdfium: Pdfium, drawing: number): Uint8Array<ArrayBuffer> {
+  try {
+    return saveByPdfium(pdfium, drawing)
+  } finally {
+    pdfium.api.FPDF_CloseDocument(drawing)
+  }
+}
+
+const NORMAL = 0
+
+interface DrawnFields {
+  readonly fields: readonly PdfDictionary[]
+  /** One page that shows them all, in their order */
+  readonly file: Uint8Array<ArrayBuffer>
+}
+
+/** The looks that the page shows of its form fields. One file has them all, for each brings the fonts of the form. */
+function drawFields(page: EnginePage, fields: readonly PdfDictionary[]): DrawnFields[] {
+  return page.document.readPage(page, ({ handle, settleAnnotations }, pdfium) => {
+    settleAnnotations()
+    const { api } = pdfium
+    const found = fields.map((field) => ({
+      field,
+      own: api.EPDFPage_GetAnnotByObjectNumber(handle, field.objectNumber ?? 0),
+    }))
+    const drawn = found.filter(
+      ({ own }) =>
+        own &&
+        (api.FPDFAnnot_HasKey(own, 'AP') || api.EPDFAnnot_GenerateFormFieldAP(own)) &&
+        api.EPDFAnnot_HasAppearanceStream(own, NORMAL),
+    )
+    const take = (some: typeof drawn): DrawnFields[] => {
+      const drawing = pdfium.withMemory(some.length * 4, (list) => {
+        pdfium.integers(list, some.length).set(some.map(({ own }) => own))
+        return api.EPDFAnnot_ExportMultipleAppearancesAsDocument(list, some.length)
+      })
+      if (drawing) return [{ fields: some.map(({ field }) => field), file: takeDrawing(pdfium, drawing) }]
+      // One that can't be drawn, such as a field without any size, would keep all others from it.
+      return some.length > 1 ? some.flatMap((each) => take([each])) : []
+    }
+    try {
+      return drawn.length ? take(drawn) : []
+    } finally {
+      for (const { own } of found) if (own) api.FPDFPage_CloseAnnot(own)
+    }
+  })
+}
+
+const latin1 = (bytes: Uint8Array) => new TextDecoder('latin1').decode(bytes)
+
+/** Fonts of the form are in the document already. Some files also give each field the pictures of all pages. */
+function leaveOutKnown(copier: Copier, look: PdfDictionary, own: PdfDictionary | undefined) {
+  const resources = look.dictionary('Resources')
+  const fonts = resources?.dictionary('Font')
+  if (!latin1(look.data()).includes(' Do')) resources?.remove('XObject')
+  for (const key of fonts?.keys() ?? []) {
+    const [font, twin] = [fonts, own].map((list) => list?.dictionary(key))
+    if (font && twin && font.name('BaseFont') === twin.name('BaseFont')) copier.link(font, twin)
+  }
+}
+
+async function giveLooks({ document: { objects } }: EnginePage, { fields, file }: DrawnFields): Promise<void> {
+  const drawing = await EngineDocument.open(file)
+  const sheet = drawing.page(0)
+  const forms = sheet.resources?.dictionary('XObject')
+  const shown = [...latin1(sheet.content).matchAll(/\/(\w+) Do\b/g)]
+  const copier = new Copier(drawing.objects, objects)
+  const fonts = objects.catalog.dictionary('AcroForm')?.dictionary('DR')?.dictionary('Font')
+  for (const [index, field] of fields.entries()) {
+    const form = forms?.dictionary(shown[index]?.[1] ?? '')
+    if (!form || shown.length !== fields.length) continue
+    leaveOutKnown(copier, form, fonts)
+    field.set('AP', { N: copier.copy(form) })
+  }
+  drawing.close()
 }
 
 /** The operators as a form that stands by itself, in the annotation's own place. */
@@ -78,23 +145,28 @@ export async function drawBareAnnotations(page: EnginePage): Promise<void> {
   if (!page.annotations.some(isBare)) return
   // PDFium finds them by number.
   page.annotations = page.annotations.map((annotation) => page.document.objects.makeIndirect(annotation))
+  const isField = (annotation: PdfDictionary) => annotation.name('Subtype') === 'Widget'
   // All before the first is changed: PDFium would have to read the page anew after each.
-  const drawAll = () =>
-    page.annotations.filter(isBare).map((annotation) => [annotation, draw(page, annotation)] as const)
+  const drawAll = () => {
+    const bare = page.annotations.filter(isBare)
+    const others = bare.filter((annotation) => !isField(annotation))
+    return {
+      fields: drawFields(page, bare.filter(isField)),
+      others: others.map((annotation) => [annotation, draw(page, annotation)] as const),
+    }
+  }
   let drawings = drawAll()
   const missingFonts = page.document.readPage(page, (open) => open.missingFonts)
   if (missingFonts.areAny && (await missingFonts.fetch())) drawings = drawAll()
-  for (const [annotation, drawn] of drawings) {
+  for (const drawn of drawings.fields) await giveLooks(page, drawn)
+  for (const [annotation, drawn] of drawings.others) {
     if (!drawn) continue
     if (typeof drawn === 'string') {
       annotation.set('AP', { N: toForm(page, annotation, drawn) })
       continue
     }
     const drawing = await EngineDocument.open(drawn)
-    const sheet = drawing.page(0)
-    // A turned field has a turned form, which the sheet cuts off.
-    const [form] = annotation.name('Subtype') === 'Widget' ? entriesOf(sheet.resources, 'XObject') : []
-    annotation.set('AP', { N: new Copier(drawing.objects, page.document.objects).copy(form ?? sheet.toForm()) })
+    annotation.set('AP', { N: new Copier(drawing.objects, page.document.objects).copy(drawing.page(0).toForm()) })
     drawing.close()
   }
 }

@@ -8,8 +8,8 @@ export function hasFontFile(font: PdfDictionary): boolean {
   return FONT_FILES.some((key) => descriptor?.has(key))
 }
 
-export const entriesOf = (resources: PdfDictionary | undefined, kind: string): PdfDictionary[] => {
-  const entries = resources?.dictionary(kind)
+export const entriesOf = (resources: PdfDictionary, kind: string): PdfDictionary[] => {
+  const entries = resources.dictionary(kind)
   return (entries?.keys() ?? []).flatMap((key) => entries?.dictionary(key) ?? [])
 }
 

@@ -10,7 +10,7 @@ import { refusalOf } from '@/services/refusals'
 
 const MAX_MESSAGES = 5
 const DEFAULT_MESSAGE_TIMEOUT = 3000
-const LONG_MESSAGE_TIMEOUT = 9000
+export const LONG_MESSAGE_TIMEOUT = 9000
 
 export type ToastType = 'info' | 'success' | 'error' | 'warning' | 'custom'
 export type ToastContent = ReactNode | ((toast: { onClose?: (() => void) | undefined }) => ReactNode)
