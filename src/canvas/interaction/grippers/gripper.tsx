@@ -2,6 +2,7 @@ import { type CSSProperties, type ReactNode, type PointerEvent as ReactPointerEv
 import { vectorAngle } from '@/core/geometry/angles'
 import type { ClientPoint } from '@/core/geometry/points'
 import { rectCenter } from '@/core/geometry/rectangles'
+import { isWebKit } from '@/core/platform/platform'
 import { cx } from '@/ui/style/class-names'
 import type { DisplayPoint } from './frame-layout'
 
@@ -9,6 +10,10 @@ import type { DisplayPoint } from './frame-layout'
 export const TOUCH_TARGET_SIZE = 34
 
 const ORIGIN: DisplayPoint = { x: 0, y: 0 }
+
+const SHADOW = { filter: 'drop-shadow(0 0.5px 2px rgb(0 0 0 / 0.67))' }
+/** WebKit draws no shadow inside an SVG element. */
+const WEBKIT_EDGE = { stroke: 'rgb(0 0 0 / 0.4)', strokeWidth: 1 }
 
 export interface GripperProps {
   readonly label: string
@@ -126,7 +131,7 @@ export function Gripper({
             stroke={stroke}
             strokeWidth={1.5}
             transform={along && `rotate(${degrees(along)})`}
-            style={stroke ? undefined : { filter: 'drop-shadow(0 0.5px 2px rgb(0 0 0 / 0.67))' }}
+            style={stroke ? undefined : isWebKit() ? WEBKIT_EDGE : SHADOW}
           />
           {children}
         </g>
