@@ -59,10 +59,10 @@ const ALL_AS_TEXT = Array.from({ length: 1024 }, (_, column) => `${column + 1}/2
 
 /** How the office program has to read a file that doesn't say it by itself */
 async function findReader(path: string): Promise<string | undefined> {
+  if (!/\.(txt|csv|html)$/.test(path)) return undefined
+  const text = await settleEncoding(path)
   // The usual reader of web pages loses what stands before the first heading, and the heading.
   if (path.endsWith('.html')) return 'HTML (StarWriter)'
-  if (!/\.(txt|csv)$/.test(path)) return undefined
-  const text = await settleEncoding(path)
   // 34: cells may stand in quotes; 76: UTF-8; 1: from the first line on
   return path.endsWith('.csv')
     ? `Text - txt - csv (StarCalc):${findSeparator(text).charCodeAt(0)},34,76,1,${ALL_AS_TEXT}`

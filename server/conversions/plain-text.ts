@@ -1,18 +1,22 @@
 import { readFile, writeFile } from 'node:fs/promises'
+import { decodeText } from './encodings'
 
-function decode(bytes: Buffer): string {
-  const isWide = (bytes[0] === 0xff && bytes[1] === 0xfe) || (bytes[0] === 0xfe && bytes[1] === 0xff)
-  if (isWide) return new TextDecoder(bytes[0] === 0xff ? 'utf-16le' : 'utf-16be').decode(bytes)
-  try {
-    return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
-  } catch {
-    return new TextDecoder('windows-1252').decode(bytes)
-  }
+/** In a web page's head: <meta charset="…">, or as part of its type */
+const DECLARED = /(<meta[^>]*?charset\s*=\s*["']?)([\w-]+)/i
+/** Browsers look no further, either. */
+const HEAD = 1024
+
+function settlePage(bytes: Buffer): string {
+  const text = decodeText(bytes, DECLARED.exec(bytes.toString('latin1', 0, HEAD))?.[2])
+  const head = text.slice(0, HEAD)
+  const isDeclared = DECLARED.test(head)
+  return `${isDeclared ? head.replace(DECLARED, '$1utf-8') : `<meta charset="utf-8">${head}`}${text.slice(HEAD)}`
 }
 
 /** The office program guesses how text is written, and guesses wrongly: it gets the one form that it reads for sure. */
 export async function settleEncoding(path: string): Promise<string> {
-  const text = decode(await readFile(path))
+  const bytes = await readFile(path)
+  const text = path.endsWith('.html') ? settlePage(bytes) : decodeText(bytes)
   await writeFile(path, text)
   return text
 }
