@@ -25,6 +25,9 @@ import { copyPageAnnotationsToClipboard, copySelectionToClipboard, cutSelectionT
 import { pasteAnnotationsAction } from './pasting'
 import { copySnapshot, type SnapshotRegion } from './snapshots'
 
+const browser = vi.hoisted(() => ({ isFirefox: vi.fn(() => false) }))
+vi.mock('@/core/platform/platform', async (original) => ({ ...(await original<object>()), ...browser }))
+
 const { dispatch } = store
 let key: DocumentKey
 let pages: PageKey[]
@@ -116,6 +119,20 @@ describe('markups on the real clipboard', () => {
     const groups = new Set(pasted.map(({ groupId }) => groupId))
     expect([groups.size, groups.has('g')]).toEqual([1, false])
     expect(getPageSelection(getState(), turned)).toEqual(pasted.map(({ id }) => id))
+  })
+
+  it.each([
+    ['stay away when the user refuses what is newer', true, 1],
+    ['are pasted where the browser reads no clipboard', false, 2],
+  ])('%s', async (_, isFirefox, count) => {
+    const [page] = pages
+    if (!page) return
+    await copyPageAnnotationsToClipboard(page, await add(page, square(20)))
+    browser.isFirefox.mockReturnValue(isFirefox)
+    vi.spyOn(navigator.clipboard, 'read').mockRejectedValue(new DOMException('', 'NotAllowedError'))
+    await dispatch(pasteAnnotationsAction(page, { x: 100, y: 100 }))
+    vi.restoreAllMocks()
+    expect([markups(page).length, getMessagesList(getState()).length]).toEqual([count, 2 - count])
   })
 
   it('are taken off the page when they are cut, but for those of others', async () => {

@@ -17,7 +17,7 @@ import { canTakeMarkups, selectTargetLayerId } from '../new-annotations'
 import { contentToAnnotation, type PasteTarget } from './pasted-markups'
 import type { PastePayload } from './payload'
 import { placeAround } from './placing'
-import { readClipboard, readClipboardEvent } from './system-clipboard'
+import { type PasteContent, readClipboard, readClipboardEvent } from './system-clipboard'
 
 /**
  * A snapshot that was made for the clipboard gets its file for good: the clipboard's own goes with the next copy. A picture
@@ -63,9 +63,8 @@ interface PageContent extends PastePayload {
   readonly isPlaced?: boolean
 }
 
-/** What the system's clipboard holds, as markups for a page; null when there is nothing for it. */
-async function readPastePayload(target: PasteTarget, event?: ClipboardEvent): Promise<PageContent | null> {
-  const content = event ? readClipboardEvent(event) : await readClipboard()
+/** As markups for a page; null when there is nothing for it. */
+async function toPageContent(content: PasteContent | null, target: PasteTarget): Promise<PageContent | null> {
   if (content?.type === 'annotations') return withKeptResources(content.annotations, target.pageKey)
   const annotation = content && (await contentToAnnotation(content, target))
   if (!annotation) return null
@@ -88,8 +87,13 @@ export const pasteAnnotationsAction =
     const dimensions = getPageById(pageKey.pageId)(getState())?.dimensions
     UnexpectedError.assert(dimensions, 'Page dimensions not found', { pageKey })
     const own = getAnnotationsClipboard(getState())
+    const content = event ? readClipboardEvent(event) : await readClipboard()
+    if (content === 'refused') {
+      messageInfo('Nothing was pasted: this page may not read the clipboard. The keyboard pastes without a question.')
+      return
+    }
     const payload: PageContent | null =
-      (await readPastePayload({ pageKey, point, dimensions }, event)) ??
+      (await toPageContent(content, { pageKey, point, dimensions })) ??
       (own ? await withKeptResources(own, pageKey) : null)
     if (!payload?.annotations.length) {
       messageInfo('Nothing in your clipboard.')

@@ -1,4 +1,5 @@
 import { isImageMimeType, PDF_MIME_TYPE } from '@/core/files/file-types'
+import { isFirefox, isWebKit } from '@/core/platform/platform'
 import type { ClipboardPayload } from '@/documents/annotations/collection'
 import { type PastePayload, parseClipboardHtml, toClipboardHtml } from './payload'
 
@@ -41,8 +42,12 @@ export function readClipboardEvent({ clipboardData }: ClipboardEvent): PasteCont
   })
 }
 
-/** For pasting from a menu. Null also when the browser or the user refuses. */
-export async function readClipboard(): Promise<PasteContent | null> {
+/** These browsers ask the user each time, but only for what comes from elsewhere: it is newer than what was copied here. */
+const isRefusedByUser = (failure: unknown): boolean =>
+  (isFirefox() || isWebKit()) && failure instanceof DOMException && failure.name === 'NotAllowedError'
+
+/** For pasting from a menu. Null also when the browser reads no clipboards. */
+export async function readClipboard(): Promise<PasteContent | 'refused' | null> {
   try {
     const [item] = await navigator.clipboard.read()
     if (!item) return null
@@ -54,8 +59,8 @@ export async function readClipboard(): Promise<PasteContent | null> {
       html: await textOf(HTML),
       text: await textOf(TEXT),
     })
-  } catch {
-    return null
+  } catch (failure) {
+    return isRefusedByUser(failure) ? 'refused' : null
   }
 }
 
