@@ -1,7 +1,10 @@
 import type { InputEvent } from 'react'
 
-/** Browsers write numbers as the user's language does, and silently leave out what it doesn't know: 52,5 became 525. */
-const knowsComma = () => (0.5).toLocaleString(navigator.language).includes(',')
+/**
+ * Browsers take numbers in the language of their menus, whichever the user wants pages in, and silently leave out what it
+ * doesn't know: 52,5 became 525.
+ */
+const knowsComma = () => (0.5).toLocaleString().includes(',')
 
 /** For number fields: half of the world writes and pastes decimals with a comma. */
 export function readDecimalComma(event: InputEvent<HTMLInputElement>): void {

@@ -213,7 +213,8 @@ test('in a field with a list, the arrows go through it, and Escape leaves the ke
   expect(document.activeElement).toBe(page.getByRole('dialog', { name: 'Stroke' }).element())
 })
 
-test('decimals with a comma are numbers, too', async () => {
+test('decimals with a comma are numbers, too, whichever language the user wants pages in', async () => {
+  vi.spyOn(navigator, 'language', 'get').mockReturnValue('de')
   const onValueChange = vi.fn()
   mount(<Input type="number" step="any" aria-label="Length" onValueChange={onValueChange} />)
   await page.getByLabelText('Length').click()
