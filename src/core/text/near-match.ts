@@ -1,3 +1,5 @@
+import { toSearchText } from './search-text'
+
 /** Mistakes that are forgiven for each letter typed */
 const TOLERANCE = 0.33
 
@@ -19,10 +21,10 @@ function containsNearly(text: string, query: string, mistakes: number): boolean 
 
 /** Finds what somebody types, also with a letter too many or a wrong one. */
 export function createNearMatcher(search: string): (text: string) => boolean {
-  const query = search.trim().toLowerCase()
+  const query = toSearchText(search.trim())
   const mistakes = Math.floor(query.length * TOLERANCE)
   return (text) => {
-    const small = text.toLowerCase()
-    return small.includes(query) || (mistakes > 0 && containsNearly(small, query, mistakes))
+    const letters = toSearchText(text)
+    return letters.includes(query) || (mistakes > 0 && containsNearly(letters, query, mistakes))
   }
 }

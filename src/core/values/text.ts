@@ -10,11 +10,6 @@ export function splitCamelCase(text: string): string {
   return text.replace(/[A-Z]/g, ' $&').trim()
 }
 
-export function includesIgnoringSpaces({ string = '', substring = '' }: { string?: string; substring?: string }) {
-  const plain = (text: string) => text.replaceAll(' ', '').toLowerCase()
-  return plain(string).includes(plain(substring))
-}
-
 export function escapeRegExp(text: string): string {
   return text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
 }

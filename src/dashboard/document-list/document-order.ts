@@ -15,8 +15,7 @@ function lowerCaseOf(read: (document: DocumentRecord) => string | undefined) {
   }
 }
 
-export const titleOf = lowerCaseOf(({ title }) => title)
-export const tagsOf = lowerCaseOf(({ tags }) => tags?.join('\n'))
+const titleOf = lowerCaseOf(({ title }) => title)
 const sourceOf = lowerCaseOf(({ fileSource }) => fileSource?.name)
 
 type Compare = (a: DocumentRecord, b: DocumentRecord) => number

@@ -11,6 +11,7 @@ import { fetchDocumentsAction } from '@/documents/operations/document-fetching'
 import { fetchDeletedDocumentsAction } from '@/documents/operations/trash'
 import { getDocumentFilters, getDocumentSort, isTrashView } from '@/documents/store/document-filters'
 import { type DocumentRecord, isListable } from '@/documents/store/document-records'
+import { matchesSearch } from '@/documents/store/document-search'
 import type { DocumentSortKey } from '@/documents/store/document-sorting'
 import {
   countListedDocuments,
@@ -22,16 +23,13 @@ import { type DocumentsFilter, documentMatchesFilters, hasDeletedFilter } from '
 import { getTagFolderHierarchy, type TagFolder } from '@/documents/store/tag-folders'
 import { forgetMessage, messageError } from '@/ui/toasts/toasts-slice'
 import { type DashboardStatus, getDashboardStatus } from '../empty-states/dashboard-status'
-import { sortDocuments, tagsOf, titleOf } from './document-order'
+import { sortDocuments } from './document-order'
 
 /** What the user looks at: the trash or all others */
 export const refreshDocumentListAction = (): Promise<void> =>
   isTrashView(getState()) ? fetchDeletedDocumentsAction({ force: true }) : fetchDocumentsAction({ force: true })
 
 type Entries = Readonly<Record<string, DocumentRecord>>
-
-const matchesSearchText = (text: string) => (document: DocumentRecord) =>
-  titleOf(document).includes(text) || tagsOf(document).includes(text)
 
 interface ListChoice {
   readonly entries: Entries
@@ -50,7 +48,7 @@ function createDocumentListSelector() {
   let last: readonly string[] = []
   return ({ entries, order, text, filters, ...context }: ListChoice): readonly string[] => {
     const wanted = sorted(entries, order).filter(documentMatchesFilters(filters, context))
-    const found = text ? wanted.filter(matchesSearchText(text.toLowerCase())) : wanted
+    const found = text ? wanted.filter(matchesSearch(text)) : wanted
     const ids = found.map(({ id }) => id)
     if (!shallowEqualArrays(ids, last)) last = ids
     return last

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { includesIgnoringSpaces } from '@/core/values/text'
+import { includesIgnoringSpaces } from '@/core/text/search-text'
 import { LogoWatermark } from '@/ui/icons/logo'
 import { Switch } from '@/ui/kit/checkbox-switch'
 import { ComponentsRoot } from '@/ui/kit/event-bus'

@@ -1,5 +1,6 @@
 import { memo, useEffect, useRef } from 'react'
 import { useStoreSelector } from '@/core/store/access'
+import { splitAtFound } from '@/core/text/search-text'
 import type { BookmarkRecord } from '@/documents/store/bookmarks'
 import { getPageById } from '@/documents/store/pages-slice'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
@@ -14,11 +15,9 @@ const TOUCH_ROW_HEIGHT = 36
 /** Pixels that each level stands further in */
 const INDENT = 16
 
-/** The title with all that was searched in it, whatever its case */
+/** The title with all that was searched in it */
 function HighlightText({ text, search }: { readonly text: string; readonly search: string }) {
-  if (!search) return text
-  const pieces = text.split(new RegExp(`(${search.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')})`, 'iu'))
-  return pieces.map((piece, index) =>
+  return splitAtFound(text, search).map((piece, index) =>
     index % 2 === 1 ? (
       // biome-ignore lint/suspicious/noArrayIndexKey: the pieces of a text stay where they are.
       <mark key={index} className="bg-transparent text-primary-500">

@@ -1,3 +1,4 @@
+import { toSearchText } from '@/core/text/search-text'
 import { groupedBy } from '@/core/values/lists'
 import { bySiblingOrder, orderIndexFor, type SiblingPosition } from '@/core/values/sibling-order'
 import type { BookmarkRecord } from '@/documents/store/bookmarks'
@@ -13,11 +14,11 @@ interface BookmarkSearch {
 export function searchBookmarks(bookmarks: Bookmarks, text: string): BookmarkSearch {
   if (!text) return { matches: bookmarks, ancestors: new Set() }
   const byId = new Map(bookmarks.map((bookmark) => [bookmark.id, bookmark]))
-  const wanted = text.toLowerCase()
+  const wanted = toSearchText(text)
   const found = new Set<string>()
   const ancestors = new Set<string>()
   for (const { id, title, parent } of bookmarks) {
-    if (!title.toLowerCase().includes(wanted)) continue
+    if (!toSearchText(title).includes(wanted)) continue
     found.add(id)
     for (let above = byId.get(parent ?? ''); above && !ancestors.has(above.id); above = byId.get(above.parent ?? '')) {
       ancestors.add(above.id)

@@ -1,6 +1,7 @@
 import { Combobox, ComboboxItem, ComboboxList, ComboboxProvider } from '@ariakit/react'
 import { type KeyboardEvent, useId, useRef, useState } from 'react'
 import { useStoreSelector } from '@/core/store/access'
+import { toSearchText } from '@/core/text/search-text'
 import { uniqueValues } from '@/core/values/lists'
 import { getMarkups, normalizeTag } from '@/sync/markup-library/saved-markups'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
@@ -16,8 +17,8 @@ type Tags = readonly string[]
 /** What can be added: all other tags, or those that contain what is typed */
 function offeredTags(known: Tags, present: Tags, text: string): Tags {
   const others = known.filter((tag) => !present.includes(tag))
-  const wanted = normalizeTag(text).toLowerCase()
-  return wanted ? others.filter((tag) => tag.toLowerCase().includes(wanted)).toSorted() : others
+  const wanted = toSearchText(normalizeTag(text))
+  return wanted ? others.filter((tag) => toSearchText(tag).includes(wanted)).toSorted() : others
 }
 
 const TagChip = ({ tag, onRemove }: { readonly tag: string; readonly onRemove: () => void }) => (

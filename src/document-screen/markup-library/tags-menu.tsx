@@ -1,5 +1,6 @@
 import { type FormEvent, useEffect, useState } from 'react'
 import { getState, useStoreSelector } from '@/core/store/access'
+import { toSearchText } from '@/core/text/search-text'
 import { updateMarkups } from '@/sync/markup-library/library-changes'
 import { requireMarkups } from '@/sync/markup-library/library-sync'
 import { getMarkup, getMarkups, MOST_IN_TAG, normalizeTag } from '@/sync/markup-library/saved-markups'
@@ -45,7 +46,7 @@ export function TagsMenu({ ids }: { readonly ids: Ids }) {
   const typed = normalizeTag(text)
   const present = tagsOf(Object.values(collection))
   const all = [...present.filter((tag) => !first.includes(tag)), ...first.filter((tag) => present.includes(tag))]
-  const shown = all.filter((tag) => tag.toLowerCase().includes(typed.toLowerCase()))
+  const shown = all.filter((tag) => toSearchText(tag).includes(toSearchText(typed)))
   const chosen = ids.flatMap((id) => collection[id] ?? [])
 
   function add() {

@@ -1,3 +1,4 @@
+import { toSearchText } from '@/core/text/search-text'
 import { groupedBy } from '@/core/values/lists'
 import type { MarkupColumn } from './columns'
 import { dayOf, MARKUP_LIST_COLUMNS, pageOf } from './columns'
@@ -24,12 +25,12 @@ function startOfRange(range: DateRange, now = new Date()): number {
 
 const searched = new WeakMap<MarkupRow, string>()
 
-/** All that a search looks through, in small letters: made once for each markup, so that every letter typed is quick. */
+/** All that a search looks through: made once for each markup, so that every letter typed is quick. */
 function searchText(row: MarkupRow): string {
   const known = searched.get(row)
   if (known !== undefined) return known
   const { author, toolId, toolName, content, pageLabel = '', subject, layer, label } = row
-  const text = [author, toolId, toolName, content, pageLabel, subject, layer, label].join('\n').toLowerCase()
+  const text = toSearchText([author, toolId, toolName, content, pageLabel, subject, layer, label].join('\n'))
   searched.set(row, text)
   return text
 }
@@ -46,7 +47,7 @@ export function rowTests(
 ): readonly Test[] {
   const tests: Test[] = []
   if (!showHyperlinks) tests.push((row) => !isUndrawnLink(row))
-  const wanted = search.trim().toLowerCase()
+  const wanted = toSearchText(search.trim())
   if (wanted) tests.push((row) => searchText(row).includes(wanted))
   const { date, ...lists } = filters
   if (date && except !== 'date') {

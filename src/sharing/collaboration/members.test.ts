@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { listMembers, memberKey, searchTextOf, sortActiveMembers, sortMembers } from './members'
+import { compactText, listMembers, memberKey, searchTextOf, sortActiveMembers, sortMembers } from './members'
 
 const person = (id: string, fields = {}) => ({ id, firstName: id, ...fields })
 const users = { ann: person('ann'), ben: person('ben'), cleo: person('cleo'), dan: person('dan'), eve: person('eve') }
@@ -34,8 +34,8 @@ test('who presents stands in front, and after them whom the user has followed', 
 })
 
 test('people are found by name and address, those without either as anonymous', () => {
-  expect(searchTextOf({ user: { id: '1', firstName: 'Ann', lastName: 'Lee', email: 'a@x.example' } })).toBe(
-    'annleea@x.example',
-  )
-  expect(searchTextOf({ user: { id: '2' } })).toBe('anonymous')
+  const ann = searchTextOf({ user: { id: '1', firstName: 'Ann', lastName: 'Lee', email: 'a@x.example' } })
+  expect(ann).toContain(compactText('ann lee'))
+  expect(ann).toContain(compactText('a@X'))
+  expect(searchTextOf({ user: { id: '2' } })).toBe(compactText('Anonymous'))
 })

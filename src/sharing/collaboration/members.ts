@@ -1,4 +1,5 @@
 import { getUserFullName } from '@/account/profile'
+import { toSearchText } from '@/core/text/search-text'
 import type { DocumentRecord } from '@/documents/store/document-records'
 import type { Viewer } from '@/sync/presence'
 
@@ -76,4 +77,4 @@ export function searchTextOf({ user }: Member): string {
   return compactText(text || 'anonymous')
 }
 
-export const compactText = (text: string): string => text.replace(/\s/g, '').toLowerCase()
+export const compactText = (text: string): string => toSearchText(text.replace(/\s/g, ''))

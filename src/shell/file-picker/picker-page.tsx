@@ -9,6 +9,7 @@ import { DocumentSearch } from '@/dashboard/document-search'
 import { Thumbnail } from '@/dashboard/late-parts'
 import { DateFromNow } from '@/document-actions/details/dates'
 import { type DocumentRecord, isDocumentDeleted } from '@/documents/store/document-records'
+import { matchesSearch } from '@/documents/store/document-search'
 import { getDocumentEntries } from '@/documents/store/documents-slice'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { LogoWatermark } from '@/ui/icons/logo'
@@ -29,11 +30,10 @@ const lastUse = ({ openedAt, createdAt }: DocumentRecord) => Number(new Date(ope
 function useDocuments(text: string): readonly DocumentRecord[] {
   const entries = useStoreSelector(getDocumentEntries)
   return useMemo(() => {
-    const wanted = text.trim().toLowerCase()
     return Object.values(entries)
       .filter((document) => document.title && !document.accessRevoked && !document.isVirtual)
       .filter((document) => !isDocumentDeleted(document))
-      .filter(({ title = '', tags = [] }) => [title, ...tags].some((word) => word.toLowerCase().includes(wanted)))
+      .filter(matchesSearch(text.trim()))
       .sort((one, other) => lastUse(other) - lastUse(one))
   }, [entries, text])
 }

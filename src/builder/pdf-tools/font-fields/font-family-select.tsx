@@ -1,7 +1,7 @@
 import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react'
 import { useDebouncedCallback } from '@/core/hooks/timers'
+import { includesIgnoringSpaces } from '@/core/text/search-text'
 import { positiveModulo } from '@/core/values/numbers'
-import { includesIgnoringSpaces } from '@/core/values/text'
 import { Button } from '@/ui/kit/button/button'
 import { Input } from '@/ui/kit/input/input'
 import { VirtualizedList, type VirtualListHandle } from '@/ui/kit/list/virtualized-list'

@@ -1,6 +1,7 @@
 import { type KeyboardEvent, type RefObject, useEffect, useId, useMemo, useRef, useState } from 'react'
 import { useDocumentEvent } from '@/core/hooks/effects'
 import { getState } from '@/core/store/access'
+import { toSearchText } from '@/core/text/search-text'
 import { groupedBy } from '@/core/values/lists'
 import { Button } from '@/ui/kit/button/button'
 import { Popover } from '@/ui/kit/popover'
@@ -27,9 +28,9 @@ export function useStampWordList(area: RefObject<HTMLTextAreaElement | null>, pa
 
   const words = useMemo(() => {
     if (opening === null) return []
-    const wanted = opening.trim().toLowerCase()
+    const wanted = toSearchText(opening.trim())
     return offeredStampWords(getState(), pageId).filter((word) =>
-      [labelOf(word), word.name].some((text) => text.toLowerCase().includes(wanted)),
+      [labelOf(word), word.name].some((text) => toSearchText(text).includes(wanted)),
     )
   }, [opening, pageId])
 

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { includesIgnoringSpaces } from '@/core/values/text'
+import { includesIgnoringSpaces } from '@/core/text/search-text'
 import { Combobox } from '@/ui/kit/select/combobox'
 import { Select } from '@/ui/kit/select/select'
 import { SimpleCombobox } from '@/ui/kit/select/simple-combobox'

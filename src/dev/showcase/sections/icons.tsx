@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { includesIgnoringSpaces } from '@/core/values/text'
+import { includesIgnoringSpaces } from '@/core/text/search-text'
 import { ICON_DEFINITIONS, type IconDefinition, STATE_ICONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { SearchInput } from '@/ui/kit/input/extendable-input'

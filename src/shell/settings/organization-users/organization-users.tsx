@@ -1,6 +1,7 @@
 import { type ReactNode, useMemo, useState } from 'react'
 import { useLatestRef } from '@/core/hooks/values'
 import { useStoreSelector } from '@/core/store/access'
+import { toSearchText } from '@/core/text/search-text'
 import { getCurrentUserId } from '@/core/user/current-user'
 import type { Organization, OrganizationInvite, OrganizationMember } from '@/services/organizations'
 import { ICON_DEFINITIONS, type IconDefinition } from '@/ui/icons/icon-definitions'
@@ -174,8 +175,8 @@ interface ListProps<Row extends object> {
 function List<Row extends object>({ rows, columns, textOf, search, placeholder }: ListProps<Row>) {
   const [scroller, setScroller] = useState<HTMLElement | null>(null)
   const found = useMemo(() => {
-    const wanted = search.trim().toLowerCase()
-    return (rows ?? []).filter((row) => textOf(row).toLowerCase().includes(wanted))
+    const wanted = toSearchText(search.trim())
+    return (rows ?? []).filter((row) => toSearchText(textOf(row)).includes(wanted))
   }, [rows, search, textOf])
   const options = useMemo(() => ({ data: found, columns }), [found, columns])
   return (

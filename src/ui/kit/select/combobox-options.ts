@@ -1,4 +1,4 @@
-import { includesIgnoringSpaces } from '@/core/values/text'
+import { includesIgnoringSpaces } from '@/core/text/search-text'
 
 export interface ComboboxOption {
   id: string
