@@ -10,7 +10,7 @@ import {
   rectWidth,
   unionRectList,
 } from '@/core/geometry/rectangles'
-import { orderRunsByLevel } from '@/core/text/bidi'
+import { orderRunsByLevel, paragraphDirection, runBidiClass } from '@/core/text/bidi'
 import type { EnginePage } from '@/engine/page'
 import { readTextLines, type TextLine } from '@/pdf-worker/text-lines'
 import { findFigures } from './figures'
@@ -78,6 +78,8 @@ function toLine(line: TextLine, page: EnginePage): Line {
   const box = boundsOfPoints(corners)
   return { runs: toRuns(line), box, cells: [box], size: line.size, isUpright }
 }
+
+export const isRightToLeft = (text: string): boolean => paragraphDirection([...text].map(runBidiClass)) === 'rtl'
 
 const textOf = ({ runs }: Pick<Line, 'runs'>) => runs.map(({ text }) => text).join('')
 
@@ -191,7 +193,8 @@ function readCells(
   rows: readonly Line[],
   page: { left: number; width: number },
 ): Cell[] {
-  if (!line?.isUpright || next) return []
+  // There, tab stops would count from the right.
+  if (!line?.isUpright || next || isRightToLeft(textOf(line))) return []
   const texts = textOf(line).split('\t')
   const others = rows.flatMap(({ cells }) => cells)
   const cells = line.cells.map((cell, index) => {

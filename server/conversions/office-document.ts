@@ -1,6 +1,5 @@
-import { paragraphDirection, runBidiClass } from '@/core/text/bidi'
 import { groupedBy } from '@/core/values/lists'
-import type { Paragraph, TextRun } from './flowing-pages'
+import { isRightToLeft, type Paragraph, type TextRun } from './flowing-pages'
 import type { Cell } from './table-rows'
 import { type DrawnFigure, escapeMarkup, readFontName, textOfParagraph, type WrittenPage } from './written-pages'
 
@@ -50,9 +49,6 @@ class Styles {
     return name
   }
 }
-
-const isRightToLeft = (paragraph: Paragraph) =>
-  paragraphDirection([...textOfParagraph(paragraph)].map(runBidiClass)) === 'rtl'
 
 const hasText = ({ blocks }: WrittenPage) => blocks.some(({ kind }) => kind === 'text')
 
@@ -149,7 +145,7 @@ export function toOfficeDocument(pages: readonly WrittenPage[], scale: number): 
     'fo:margin-left': points(paragraph.indent),
     'fo:margin-top': points(paragraph.spaceAbove * scale ** 3),
     'fo:text-align': paragraph.isCentred ? 'center' : undefined,
-    'style:writing-mode': isRightToLeft(paragraph) ? 'rl-tb' : undefined,
+    'style:writing-mode': isRightToLeft(textOfParagraph(paragraph)) ? 'rl-tb' : undefined,
   })
 
   let lastPaper = ''
