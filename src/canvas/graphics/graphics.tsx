@@ -113,8 +113,9 @@ function Overlay({ move, blendMode, children }: OverlayProps) {
   const moved = move && {
     transform: toCssMatrix(composeMatrices(invertMatrix(transform), move, transform)),
     transformOrigin: '0 0',
-    willChange: 'transform',
   }
+  // With "transform", what stays would be blurred after a zoom; in WebKit with any layer, and the page below it as well.
+  const willChange = isWebKit() ? undefined : move ? 'transform' : 'opacity'
   return createPortal(
     <svg
       ref={move && moveInCompositor}
@@ -123,8 +124,7 @@ function Overlay({ move, blendMode, children }: OverlayProps) {
       height={height}
       viewBox={`0 0 ${width} ${height}`}
       className="absolute top-0 left-0 overflow-visible"
-      // With "transform", what stays would be blurred after a zoom; in WebKit, with any layer, and the page below it, too.
-      style={{ mixBlendMode: blendMode, ...(moved ?? (isWebKit() ? undefined : { willChange: 'opacity' })) }}
+      style={{ mixBlendMode: blendMode, willChange, ...moved }}
     >
       <g transform={toCssMatrix(transform)} pointerEvents={move ? 'none' : 'auto'}>
         {children}
