@@ -23,7 +23,7 @@ export function AppHeader({ place, documentId }: AppHeaderProps) {
       <div
         inert={isCollapsed}
         className={cx(
-          'z-20 h-10 w-full shrink-0 bg-[#212730] transition-transform duration-200',
+          'z-20 h-[40px] w-full shrink-0 bg-[#212730] transition-transform duration-200',
           // The document has the whole window, and leaves room where it needs to.
           place === 'document' && 'absolute inset-x-0 top-0',
           isCollapsed && '-translate-y-full',

@@ -15,7 +15,7 @@ export function CollapseButton() {
       title={label}
       onClick={toggleCanvasHeaderCollapsed}
       className={cx(
-        'dark absolute top-8 left-8 z-40 grid size-[22px] place-items-center rounded-full border-2 border-back-200 bg-back-100 text-fore-200 hover:text-fore-100',
+        'dark absolute top-[32px] left-[32px] z-40 grid size-[22px] place-items-center rounded-full border-2 border-back-200 bg-back-100 text-fore-200 hover:text-fore-100',
         isCollapsed
           ? 'translate-x-[-120%] translate-y-[-120%] scale-105 transition-transform duration-300 ease-[cubic-bezier(0.2,1.2,0.75,1.2)]'
           : 'transition-transform duration-300 ease-in-out',

@@ -66,7 +66,10 @@ export function Header({ place, documentId, className }: HeaderProps) {
   return (
     <header
       ref={useMessagesBelow()}
-      className={cx('dark flex h-10 items-center bg-back-200 pr-1.5 text-fore-100', className)}
+      className={cx(
+        'dark flex h-[40px] [--control:var(--bar-control)] items-center bg-back-200 pr-1.5 text-fore-100',
+        className,
+      )}
     >
       {/* Its tab shows it; this says so to those who can't see which one that is. */}
       {title && <h1 className="sr-only">{title}</h1>}

@@ -191,7 +191,7 @@ export function MarkupToolbar({ documentKey }: MarkupToolbarProps) {
       <Toolbar.Root
         data-toolbar
         aria-label="Markup tools"
-        className="size-full border-b border-shade-200 bg-back-100 px-1.5 text-fore-100"
+        className="size-full border-b border-shade-200 bg-back-100 px-1.5 text-fore-100 [--control:var(--bar-control)]"
       >
         <Rows documentKey={documentKey} content={content} />
       </Toolbar.Root>

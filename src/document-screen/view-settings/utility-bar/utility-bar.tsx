@@ -43,7 +43,7 @@ export function UtilityBar({ documentKey }: { readonly documentKey: DocumentKey 
     <TooltipGroup>
       <div
         data-utility-bar
-        className={`size-full items-center border-fore-500 border-t bg-back-100 px-1.5 text-fore-100 ${
+        className={`size-full [--control:var(--bar-control)] items-center border-fore-500 border-t bg-back-100 px-1.5 text-fore-100 ${
           isAtLeast('md') ? 'grid grid-cols-[1fr_auto_1fr]' : 'flex justify-between gap-2'
         }`}
       >
