@@ -99,7 +99,10 @@ async function giveLooks({ document: { objects } }: EnginePage, { fields, file }
     const form = forms?.dictionary(shown[index]?.[1] ?? '')
     if (!form || shown.length !== fields.length) continue
     leaveOutKnown(copier, form, fonts)
-    field.set('AP', { N: copier.copy(form) })
+    const look = copier.copy(form)
+    // Boxes to tick have a look for each state.
+    const state = field.name('AS')
+    field.set('AP', { N: state ? { [state]: look } : look })
   }
   drawing.close()
 }
