@@ -368,11 +368,11 @@ const isRemoval = (record: AnnotationRecord) =>
 async function withStoredFile<R>(
   fileId: string,
   documentId: string | undefined,
-  use: (file: EngineDocumentRef, stored: Blob) => Promise<R>,
+  use: (file: EngineDocumentRef) => Promise<R>,
 ): Promise<R | undefined> {
   const stored = getPendingDocumentFile(fileId) ?? (await findStoredFile(fileId))
   const copy = stored && (await sdkGetDocumentFromFile(stored, fileId, documentId))
-  return copy ? disposeAfter((file) => use(file, stored))(copy) : undefined
+  return copy ? disposeAfter(use)(copy) : undefined
 }
 
 /**
@@ -390,17 +390,17 @@ async function exportFileAsItCame(document: AnyDocument, options: ExportOptions)
   if (!fileId || marked.some(([, markups]) => markups.some(isRemoval))) return undefined
   const signatures = await document.withResourceKey(fileId, sdkGetSignatures, records[0]?.resourceReference)
   if (marked.length && signatures === 'none') return undefined
-  return withStoredFile(fileId, document.id, async (file, stored) => {
+  return withStoredFile(fileId, document.id, async (file) => {
     const looks = records.map(({ rotation, dimensions }) => ({ rotation, cropBox: dimensions?.crop }))
     if (!(await sdkHasPages(file, looks))) return undefined
     const signatures = await sdkGetSignatures(file)
-    if (signatures === 'ended') return undefined
+    if (signatures === 'ended' || (signatures === 'strict' && marked.length)) return undefined
     const fileLayers = layers && (await applyLayersToExport(file, layers, hasLayerSupport))
     const positions = new Map(records.map((_, index) => [index, index]))
     const kept = { ...options, annotations: Object.fromEntries(marked) }
     await writeKept(file, positions, kept, fileLayers, { withGrouping, hasLayerSupport })
-    if (await sdkIsAsOpened(file)) return stored
-    return signatures === 'lasting' ? getDocumentPdfFile(file, 'append') : undefined
+    const isKept = signatures === 'lasting' || (await sdkIsAsOpened(file))
+    return isKept ? getDocumentPdfFile(file, 'append') : undefined
   })
 }
 
@@ -411,9 +411,13 @@ export async function exportDocumentAs(
   options: ExportOptions = {},
 ): Promise<Blob> {
   if (mimeType === PDF_MIME_TYPE) {
+    const kept = await exportFileAsItCame(document, options).catch((failure) => {
+      // Such as memory that has no room for the file once more: page by page, it may have.
+      console.warn('A file is written anew, for it could not be kept', failure)
+      return undefined
+    })
     return (
-      (await exportFileAsItCame(document, options)) ??
-      disposeAfter((file) => getDocumentPdfFile(file))(await exportDocumentWithAnnotations(document, options))
+      kept ?? disposeAfter((file) => getDocumentPdfFile(file))(await exportDocumentWithAnnotations(document, options))
     )
   }
   if (!isImageMimeType(mimeType)) {
@@ -432,10 +436,10 @@ const withOwnFile = <R>(document: AnyDocument, use: (file: EngineDocumentRef) =>
 
 /** Signed files keep what they were, and get the names behind. */
 async function getPreparedSignedFile({ id = '', documentId }: EngineDocumentRef): Promise<Blob | undefined> {
-  return withStoredFile(id, documentId, async (file, stored) => {
+  return withStoredFile(id, documentId, async (file) => {
     if ((await sdkGetSignatures(file)) === 'ended') return undefined
     await sdkPrepareDocument(file)
-    return (await sdkIsAsOpened(file)) ? stored : getDocumentPdfFile(file, 'append')
+    return getDocumentPdfFile(file, 'append')
   })
 }
 
