@@ -8,13 +8,16 @@ import {
 import { getSelectionPalette } from '@/annotations/tool-styles'
 import type { AnnotationType } from '@/annotations/vocabulary'
 import { useUnfinishedWork } from '@/canvas/interaction/unfinished-work'
+import { reportError } from '@/core/diagnostics/crash-reporting'
 import { useLeaving } from '@/core/hooks/leaving'
 import { useLatestRef } from '@/core/hooks/values'
 import { getState, useStoreSelector } from '@/core/store/access'
 import type { DocumentKey } from '@/core/values/document-keys'
+import { newId } from '@/core/values/ids'
 import { EMPTY_ARRAY, uniqueValues } from '@/core/values/lists'
 import { isPlainObject, mapValues, mergeDeep } from '@/core/values/records'
 import { type EditGroup, getChangeset, getDocumentAnnotations } from '@/documents/annotations/collection'
+import { canvasHistoryBookUndo, getDocumentHistory } from '@/documents/annotations/history'
 import {
   applyEdition,
   canvasAnnotationsChangesetMerge,
@@ -86,6 +89,8 @@ export function useSelectionProperties(
   const latest = useLatestRef(selectedByPage)
   /** The markups as they were before somebody began to type a label or a depth */
   const typedOver = useRef<Annotations>(null)
+  /** All that is typed until the field is left: whoever looks at another window meanwhile has made part of it final. */
+  const step = useRef<string>(undefined)
   const source = useMemo((): PropertySource => {
     const { recordsOf, hasType, read } = createReader(editable)
 
@@ -113,18 +118,27 @@ export function useSelectionProperties(
         const edition = { [group]: withColor(edited, group, changes), ...(keepsUnlined && { keepsUnlined }) }
         const current = currentByPage()
         if (!isFinal) {
-          if (group === 'measure') typedOver.current ??= Object.values(current).flat()
+          if (group === 'measure') {
+            typedOver.current ??= Object.values(current).flat()
+            step.current ??= newId()
+          }
           return canvasAnnotationsChangesetMerge(documentKey, edition)
         }
         const before = typedOver.current ?? []
         typedOver.current = null
+        const options = { step: step.current }
+        // A field keeps the focus while its window hasn't got it.
+        if (document.activeElement === document.body) step.current = undefined
         // The user has been told what went wrong, and sees it as it was.
         const cancel = () => canvasAnnotationsEditionCancel(documentKey)
-        canvasAnnotationsEditionApply(documentKey, withLabelsOf(current, before), edition).catch(cancel)
+        canvasAnnotationsEditionApply(documentKey, withLabelsOf(current, before), edition, options).catch(cancel)
       },
       cancel() {
         typedOver.current = null
         canvasAnnotationsEditionCancel(documentKey)
+        const newest = getDocumentHistory(getState(), documentKey).undo?.at(-1)
+        if (step.current && newest?.entryId === step.current) canvasHistoryBookUndo(documentKey).catch(reportError)
+        step.current = undefined
       },
     }
   }, [documentKey, editable, latest])

@@ -93,6 +93,31 @@ test('a depth is asked for in the unit of the page, whatever the user measures i
   await vi.waitFor(() => expect(stored('wall')).toMatchObject({ depth: 2.5, depthUnit: 'm' }))
 })
 
+test.each([[[]], [['4']]])(
+  'Escape takes back a depth also after a look at another window, then typed: %s',
+  async (more) => {
+    const wall = make({ id: 'wall', type: 'area', depth: 1, depthUnit: 'm', scale: METRIC_IDENTITY })
+    setWholeState(setPageAnnotations(getState(), pageKey, { wall }))
+    canvasPageSelectionSet(pageKey, ['wall'])
+    mount(
+      <SelectionDataProvider documentKey={documentKey} canMarkup>
+        <SelectionControls>
+          <DepthInputs title="Depth" pageId="page" />
+        </SelectionControls>
+      </SelectionDataProvider>,
+    )
+    const field = page.getByLabelText('Depth')
+    await field.fill('2.5')
+    // As browsers tell it: the field keeps the focus for the time when the window is back.
+    field.element().dispatchEvent(new FocusEvent('focusout', { bubbles: true }))
+    dispatchEvent(new FocusEvent('blur'))
+    await vi.waitFor(() => expect(stored('wall')).toMatchObject({ depth: 2.5 }))
+    for (const text of more) await field.fill(text)
+    await userEvent.keyboard('{Escape}')
+    await vi.waitFor(() => expect(stored('wall')).toMatchObject({ depth: 1 }))
+  },
+)
+
 test('a label that two people write has the words of both, also when its field goes with the screen', async () => {
   const door = make({ id: 'door', type: 'length', captionLabel: 'Door 80', userId: 'me' })
   setWholeState(setPageAnnotations(getState(), pageKey, { door }))
