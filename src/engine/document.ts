@@ -242,6 +242,8 @@ export class EngineDocument {
     if (this.lostPages.length) forgetPages(this, this.lostPages)
     this.lostPages = []
     const transferred = [...this.transfers.values()].map((transfer) => transfer.takeSharers())
+    // No more pages can come from there.
+    for (const source of this.transfers.keys()) if (source.closed) this.transfers.delete(source)
     const sharers = new Map([...this.bereaved, ...transferred].flatMap((some) => [...some]))
     if (!sharers.size) return
     giveOwnResources(this, sharers)

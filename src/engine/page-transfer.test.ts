@@ -137,3 +137,27 @@ it('takes the bookmarks along as they are, with all pages', async () => {
   const outline = readOutline(await EngineDocument.open(target.save()))
   expect(outline).toMatchObject([{ title: 'Roof', target: { pageIndex: 1 } }])
 })
+
+it('takes no field along that only a button names, nor the tags that a link leads to', async () => {
+  const file = samplePdf([{ entries: '/Annots[1000 0 R 1001 0 R 1005 0 R]' }, { entries: '/Annots[1002 0 R]' }], {
+    catalog: '/AcroForm<</Fields[1000 0 R 1003 0 R]>>',
+    objects: {
+      1000: '<</Subtype/Widget/FT/Btn/T(clear)/Rect[0 0 9 9]/A<</S/ResetForm/Fields[1002 0 R(other)]>>>>',
+      1001: link('/A<</S/GoTo/D[100002 0 R/Fit]/SD[1004 0 R/Fit]>>'),
+      1002: '<</Subtype/Widget/T(city)/V(Rome)/Parent 1003 0 R/Rect[0 0 9 9]>>',
+      1003: '<</FT/Tx/T(home)/Kids[1002 0 R]>>',
+      1004: '<</S/Figure/Alt(Rome)/Pg 100002 0 R/K 0>>',
+      1005: '<</Subtype/Widget/FT/Btn/T(hide)/Rect[0 0 9 9]/A<</S/Hide/T 1002 0 R>>>>',
+    },
+  })
+  const source = await EngineDocument.open(file)
+  const target = await EngineDocument.create()
+  target.insertPages(0, [source.page(0)])
+  expect(new TextDecoder('latin1').decode(target.save('append'))).not.toContain('Rome')
+  const fieldsOf = (button: number, key: string) => target.page(0).annotations[button]?.dictionary('A')?.list(key)
+  expect(fieldsOf(0, 'Fields')).toEqual(['other'])
+  // Once it is there, the button works.
+  target.insertPages(1, [source.page(1)])
+  const [city] = target.page(1).annotations
+  expect([fieldsOf(0, 'Fields'), fieldsOf(2, 'T')]).toEqual([['other', city], [city]])
+})

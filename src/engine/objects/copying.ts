@@ -11,6 +11,9 @@ const OWN_PARTS = ['Page', 'Pages', 'Catalog']
 
 const isOutsideForms = (dictionary: PdfDictionary) => OWN_PARTS.includes(dictionary.name('Type') ?? '')
 
+/** By the kind of an action: the fields that it is about. They may lie on any page, with what was filled in. */
+const FIELDS_OF_ACTIONS: Readonly<Record<string, string>> = { ResetForm: 'Fields', SubmitForm: 'Fields', Hide: 'T' }
+
 /** Fields of a form have names, as no other tree's nodes do. */
 const isFieldWithKids = (dictionary: PdfDictionary) => dictionary.has('Kids') && dictionary.has('T')
 
@@ -22,6 +25,8 @@ export class Copier {
   private readonly done = new Map<PdfObject, PdfObject>()
   private readonly pending: [PdfDictionary, PdfDictionary][] = []
   private isFilling = false
+  /** By fields that have not come along yet: the lists that name them. */
+  private readonly awaited = new Map<PdfObject, PdfArray[]>()
   /** Form fields that came along; the target's form must list them. */
   readonly fields: PdfDictionary[] = []
   /** Layers that came along; the target must list them, or hidden ones appear. */
@@ -34,7 +39,10 @@ export class Copier {
 
   /** From now on the one stands for the other. */
   link(from: PdfDictionary, to: PdfDictionary) {
-    this.done.set(from.raw, this.target.toObject(to))
+    const copy = this.target.toObject(to)
+    this.done.set(from.raw, copy)
+    for (const list of this.awaited.get(from.raw) ?? []) list.push(copy)
+    this.awaited.delete(from.raw)
   }
 
   /** What stands for the dictionary in the target, if it came along. */
@@ -131,11 +139,33 @@ export class Copier {
     const subtype = from.get('Subtype')
     // A form field's parent holds the widgets of all pages.
     const isWidget = subtype instanceof PdfName && subtype.value === 'Widget'
+    const action = this.source.resolve(from.get('S'))
+    const kind = action instanceof PdfName ? action.value : ''
     for (const [key, value] of from) {
       const isStructure = key.value.startsWith('StructParent') && value instanceof PdfNumber
-      if (key.value === 'Length' || isStructure || without.includes(key.value)) continue
-      if (!isWidget || key.value !== 'Parent') to.set(key, this.copyValue(value, depth + 1))
+      // A place among the tags leads to all of them, and the page itself is named beside it.
+      const isTagPlace = kind === 'GoTo' && key.value === 'SD'
+      if (key.value === 'Length' || isStructure || isTagPlace || without.includes(key.value)) continue
+      if (FIELDS_OF_ACTIONS[kind] === key.value) to.set(key, this.copyFieldList(value))
+      else if (!isWidget || key.value !== 'Parent') to.set(key, this.copyValue(value, depth + 1))
     }
+  }
+
+  /** Fields that aren't there yet join the list when they come along. */
+  private copyFieldList(value: PdfObject): PdfArray {
+    const fields = this.source.resolve(value)
+    const copy = new PdfArray()
+    for (const entry of fields instanceof PdfArray ? fields : [fields]) {
+      const field = this.source.resolve(entry)
+      if (!(field instanceof PdfDict)) {
+        if (field) copy.push(field)
+        continue
+      }
+      const known = this.done.get(field)
+      if (known) copy.push(known)
+      else this.awaited.set(field, [...(this.awaited.get(field) ?? []), copy])
+    }
+    return copy
   }
 
   private copyValue(value: PdfObject, depth: number): PdfObject {
