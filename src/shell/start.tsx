@@ -6,6 +6,7 @@ import { enforceContentPolicy } from '@/core/platform/content-policy'
 import { initWebViewBridge, isWebViewHost } from '@/core/platform/desktop-host'
 import { appConfig } from '@/core/platform/environment'
 import { keepPageCopy } from '@/core/platform/page-copy'
+import { renewWhenLost } from '@/core/platform/page-renewal'
 import { bearWithTranslation } from '@/core/platform/page-translation'
 import { appPlatform } from '@/core/platform/platform'
 import { getPersistor } from '@/core/store/access'
@@ -66,6 +67,7 @@ export async function start(root: HTMLElement, screens: readonly ScreenRow[]): P
   import('@/documents/worker/pdf-sdk-client')
     .then(({ pdfSdkClient }) => pdfSdkClient.load())
     .catch((failure) => console.warn('Starting the PDF worker failed', failure))
+  renewWhenLost()
   await getPersistor()?.start()
   keepFilesOfOpenDocuments()
   await bringBackLostDocuments().catch((failure) => console.warn('Looking for lost documents failed', failure))

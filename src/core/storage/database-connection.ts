@@ -11,6 +11,13 @@ export type UpgradeStep = (objectStore: ObjectStore<'versionchange'>, database: 
 const FULL_DISK =
   'This device has no space left, so what it keeps for this page can’t be read or saved. Free some space and keep this page open.'
 
+let renewPage: (() => unknown) | undefined
+
+/** For browsers in which a page may lose its databases for good, though all is still in them */
+export const setPageRenewal = (renew: () => unknown): void => {
+  renewPage = renew
+}
+
 /**
  * The way to a database of the browser with one object store of the same name. It is opened when it is first used, and
  * again after the connection was lost.
@@ -50,14 +57,21 @@ export function createConnection(name: string, version: number, upgrade?: Upgrad
         forget()
       },
       // The browser may drop a connection, for example when the user clears its data.
-      terminated() {
+      async terminated() {
         forget()
+        if (renewPage && (await isOutOfReach())) return renewPage()
         for (const listener of dropListeners) listener()
       },
     })
     noteOpenDatabase()
     return database
   }
+
+  const isOutOfReach = () =>
+    openOnce().then(
+      (database) => database.close(),
+      ({ name }: Error) => name === 'UnknownError',
+    )
 
   /** Once, until it has worked. */
   function tellFailure(failure: unknown): void {

@@ -1,0 +1,37 @@
+import { delayResolve, once } from '../async/calls'
+import { setPageRenewal } from '../storage/database-connection'
+import { setUnsaved } from '../storage/unsaved-work'
+import { isWebKit } from './platform'
+
+/** So long after the last touch, all is saved. Nor does a page that loses its databases again and again flicker. */
+const REST_MS = 30_000
+const LOOK_AGAIN_MS = 1000
+
+/**
+ * iPads end the process that keeps the databases while the browser sleeps. All is still in them, but the page never gets one
+ * again; a new page does. It is loaded as soon as nothing is lost by it. Where somebody is at work or goes on meanwhile, the
+ * page stays: they hear of what can't be saved.
+ */
+export function renewWhenLost(): void {
+  if (!isWebKit()) return
+  let touchedAt = Date.now()
+  let form: Element | null | undefined
+  const note = ({ type, target }: Event) => {
+    touchedAt = Date.now()
+    // What is written elsewhere is kept.
+    if (type === 'input') form = (target as Element).closest('[role=dialog]')
+  }
+  for (const name of ['pointerdown', 'keydown', 'input']) {
+    window.addEventListener(name, note, { capture: true, passive: true })
+  }
+  const renew = once(async () => {
+    const lostAt = Date.now()
+    while (lostAt - touchedAt > REST_MS && !form?.isConnected) {
+      // What the state still lacks in its database goes on in the local storage.
+      setUnsaved('state', false)
+      if (window.dispatchEvent(new Event('beforeunload', { cancelable: true }))) return window.location.reload()
+      await delayResolve(undefined, LOOK_AGAIN_MS)
+    }
+  })
+  setPageRenewal(renew)
+}
