@@ -84,7 +84,7 @@ export const VisiblePage = memo(function VisiblePage(props: VisiblePageProps) {
   return (
     <div
       data-page-number={index + 1}
-      className="absolute top-0 left-0 flex"
+      className="absolute top-0 left-0 flex forced-color-adjust-none"
       style={{
         width: dimensions.width,
         height: dimensions.height,

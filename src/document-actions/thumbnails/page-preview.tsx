@@ -22,7 +22,7 @@ interface Frame {
 
 const look = (isSelected = false) =>
   cx(
-    'relative overflow-hidden rounded-sm bg-white elevation-xs',
+    'relative overflow-hidden rounded-sm bg-white forced-color-adjust-none elevation-xs',
     isSelected && 'outline-2 outline-primary-500 outline-offset-2',
   )
 

@@ -65,7 +65,7 @@ export function PageThumbnail({ width, ...content }: PageThumbnailProps) {
   return (
     <div
       aria-hidden
-      className="pointer-events-none absolute top-0 left-0 origin-top-left bg-white"
+      className="pointer-events-none absolute top-0 left-0 origin-top-left bg-white forced-color-adjust-none"
       style={{ ...size, transform: `scale(${width / dimensions.width})` }}
     >
       <Content {...content} width={settledWidth} />

@@ -69,7 +69,7 @@ export function SelectedColors() {
         >
           <Popover.Trigger
             aria-label={`Change ${color}`}
-            className="size-[21px] cursor-pointer rounded-sm border border-fore-500 hover:ring-2 hover:ring-fore-400 data-[state=open]:ring-2 data-[state=open]:ring-fore-200 pointer-coarse:size-8"
+            className="size-[21px] cursor-pointer rounded-sm border border-fore-500 forced-color-adjust-none hover:ring-2 hover:ring-fore-400 data-[state=open]:ring-2 data-[state=open]:ring-fore-200 pointer-coarse:size-8"
             style={{ backgroundColor: color }}
           />
           <Popover.Content

@@ -33,7 +33,7 @@ function LiveCursor({ player, name, color, isOnTop }: CursorProps) {
       </svg>
       {name && (
         <span
-          className="absolute top-[17px] left-[11px] whitespace-nowrap rounded-sm px-1.5 py-0.5 text-2xs font-medium"
+          className="absolute top-[17px] left-[11px] whitespace-nowrap rounded-sm px-1.5 py-0.5 text-2xs font-medium forced-color-adjust-none"
           style={{ backgroundColor: color, color: smallTextColor(color) }}
         >
           {name.length > LONGEST_NAME ? `${name.slice(0, LONGEST_NAME)}...` : name}

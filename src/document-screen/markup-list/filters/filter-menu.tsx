@@ -45,7 +45,7 @@ function Tag({
         {...common}
         aria-label={value}
         className={cx(
-          'size-5 rounded-full shadow-[inset_0_0_0_1px_rgb(128_128_128/0.4)] pointer-coarse:size-8',
+          'size-5 rounded-full forced-color-adjust-none shadow-[inset_0_0_0_1px_rgb(128_128_128/0.4)] pointer-coarse:size-8',
           isActive && 'outline-2 outline-offset-2 outline-ink-400',
           !isPresent && 'opacity-60',
         )}

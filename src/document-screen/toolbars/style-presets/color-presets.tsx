@@ -42,7 +42,7 @@ export const ColorButton = ({ index, color, isActive, ...rest }: ColorButtonProp
   <Toolbar.Button
     aria-label={`Color Picker Preset ${index + 1}`}
     aria-pressed={isActive}
-    className="relative flex size-5 shrink-0 cursor-pointer items-center justify-center rounded-sm shadow-[inset_0_0_0_1px_rgb(128_128_128/0.4)] ring-fore-400 hover:ring-2 pointer-coarse:before:absolute pointer-coarse:before:-inset-1.5"
+    className="relative flex size-5 shrink-0 cursor-pointer items-center justify-center rounded-sm forced-color-adjust-none shadow-[inset_0_0_0_1px_rgb(128_128_128/0.4)] ring-fore-400 hover:ring-2 pointer-coarse:before:absolute pointer-coarse:before:-inset-1.5"
     style={{ background: swatchBackground(color) }}
     onClickCapture={leaveFocusToPage}
     {...rest}

@@ -73,7 +73,7 @@ function PartPicture({ part }: { readonly part: ColoredPart }) {
     <span
       aria-hidden
       className={cx(
-        'size-3.5 rounded-full shadow-[inset_0_0_0_1px_rgb(128_128_128/0.4)]',
+        'size-3.5 rounded-full forced-color-adjust-none shadow-[inset_0_0_0_1px_rgb(128_128_128/0.4)]',
         part === 'outline' && 'mask-[radial-gradient(circle,transparent_3px,black_4px)]',
       )}
       style={{ background: swatchBackground(part === 'outline' && color ? seenColor : color) }}
