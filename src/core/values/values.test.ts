@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { base64ToUtf8, binaryStringToBytes, bytesToBinaryString, utf8ToBase64 } from './base64'
 import { mapFilter, rangesEqual, truncateList } from './lists'
-import { clamp, isEven, logMapRange, positiveModulo, roundTo } from './numbers'
+import { clamp, isEven, logMapRange, positiveModulo, readNumber, roundTo } from './numbers'
 import { omitByValue, shallowEqualObjects } from './records'
 import { formatBytes, percentReduction, scaleToUnit } from './sizes'
 import { isHexColor, joinList, pluralize, splitCamelCase, stringHash, stringHashBase36 } from './text'
@@ -39,6 +39,15 @@ test.each([
   ['percentReduction', [percentReduction(200, 50), percentReduction(300, 100, 1)], [75, 66.7]],
 ])('%s', (_, actual, expected) => {
   expect(actual).toEqual(expected)
+})
+
+test.each([
+  ['2,5 m', 2.5],
+  ['%50', 50],
+  ['-１２．５', -12.5],
+  ['abc', Number.NaN],
+])('reads the typed number "%s"', (text, number) => {
+  expect(readNumber(text)).toBe(number)
 })
 
 test('refuses to call fractions even or odd', () => {

@@ -1,5 +1,5 @@
 import { type KeyboardEvent, useRef } from 'react'
-import { clamp, roundTo } from '@/core/values/numbers'
+import { clamp, readNumber, roundTo } from '@/core/values/numbers'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'
@@ -53,11 +53,11 @@ export function NumberField({
     onCancel: () => onPreview(null),
   })
   const { typed, type, forget, leaving } = useTypedText((text) => {
-    const number = Number.parseFloat(text.replace(',', '.'))
+    const number = readNumber(text)
     if (Number.isFinite(number)) commit(number)
   })
   const current = () => {
-    const number = Number.parseFloat(typed ?? '')
+    const number = readNumber(typed ?? '')
     return Number.isFinite(number) ? number : (value ?? 0)
   }
   const stepBy = (count: number) => commit(current() + count)

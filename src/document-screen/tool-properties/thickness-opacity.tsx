@@ -1,7 +1,7 @@
 import type { ComponentProps } from 'react'
 import { useStoreSelector } from '@/core/store/access'
 import { isVisibleColor } from '@/core/values/colors'
-import { clamp, roundTo } from '@/core/values/numbers'
+import { clamp, readNumber, roundTo } from '@/core/values/numbers'
 import type { EditGroup } from '@/documents/annotations/collection'
 import { COLORED_PARTS, MIN_OPACITY } from '@/sync/style-edits'
 import { opacityTrack } from '@/ui/kit/color-picker/color-sliders'
@@ -23,8 +23,6 @@ interface LabeledSliderProps extends Omit<SliderProps, 'isMixed'> {
   marks?: readonly number[]
 }
 
-const parseNumber = (text: string): number => Number.parseFloat(text.replace(',', '.').replace(/[^\d.-]/g, ''))
-
 interface AmountFieldProps
   extends Pick<LabeledSliderProps, 'label' | 'unit' | 'options' | 'isMixed'>,
     Omit<ComponentProps<'input'>, 'value' | 'min' | 'max' | 'onChange'> {
@@ -38,7 +36,7 @@ interface AmountFieldProps
 /** A number with its unit: typed, or taken from a list */
 export function AmountField({ value, min, max, isMixed: differs, ...rest }: AmountFieldProps) {
   const parse = (text: string) => {
-    const number = parseNumber(text)
+    const number = readNumber(text)
     return Number.isNaN(number) ? undefined : roundTo(clamp(number, min, max))
   }
   return (

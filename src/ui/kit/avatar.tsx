@@ -51,7 +51,10 @@ export function InitialsCircle({
   return (
     <div
       data-size={size}
-      className={cx('relative box-content flex items-center justify-center rounded-full font-semibold forced-color-adjust-none', className)}
+      className={cx(
+        'relative box-content flex items-center justify-center rounded-full font-semibold forced-color-adjust-none',
+        className,
+      )}
       style={{
         width: pixels,
         height: pixels,

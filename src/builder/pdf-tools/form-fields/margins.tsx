@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { clamp } from '@/core/values/numbers'
+import { clamp, readNumber } from '@/core/values/numbers'
 import type { StampMargins } from '@/pdf-worker/contract'
 import { Input } from '@/ui/kit/input/input'
 import { useTypedText } from '@/ui/kit/input/typed-text'
@@ -41,7 +41,7 @@ interface MarginBoxProps {
 
 function MarginBox({ label, unit, value, onChange }: MarginBoxProps) {
   const { typed, type, leaving } = useTypedText((text) => {
-    const length = Number.parseFloat(text.replace(',', '.'))
+    const length = readNumber(text)
     onChange(clamp((Number.isFinite(length) ? length : 0) * POINTS[unit], 0, MAX_MARGIN))
   })
   return (

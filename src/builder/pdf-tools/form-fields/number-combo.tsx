@@ -1,4 +1,5 @@
 import { useRef } from 'react'
+import { readNumber } from '@/core/values/numbers'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'
@@ -22,7 +23,7 @@ interface NumberComboProps {
 export function NumberCombo({ label, value, presets, min, max, unit = '', disabled, onChange }: NumberComboProps) {
   const box = useRef<HTMLDivElement>(null)
   const { typed, type, leaving } = useTypedText((text) => {
-    const number = Number.parseInt(text, 10)
+    const number = Math.trunc(readNumber(text))
     if (number >= min && number <= max) onChange(number)
   })
   return (

@@ -1,5 +1,6 @@
 import { useCurrentPageIndex, useThrottledViewportScale } from '@/canvas/viewport/current-page'
 import { useViewport } from '@/canvas/viewport/viewport-context'
+import { readNumber } from '@/core/values/numbers'
 import { pluralize } from '@/core/values/text'
 import { Input } from '@/ui/kit/input/input'
 import { useTypedText } from '@/ui/kit/input/typed-text'
@@ -16,7 +17,7 @@ export function ViewerControls({ pageCount }: { readonly pageCount: number }) {
   const page = useCurrentPageIndex(viewport) + 1
   const scale = useThrottledViewportScale(viewport)
   const { typed, type, leaving } = useTypedText((text) => {
-    const wanted = Number.parseInt(text, 10)
+    const wanted = Math.trunc(readNumber(text))
     if (wanted >= 1 && wanted <= pageCount) viewport?.viewer.go(wanted - 1)
   })
   return (

@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { DEFAULT_QUICK_CHOICES, type ToolDefinition } from '@/annotations/tool-catalogue'
 import { canvasToolUpdate } from '@/canvas/toolbox/current-tool'
 import { closeToolMenu } from '@/canvas/toolbox/tool-menu'
-import { clamp, roundTo } from '@/core/values/numbers'
+import { clamp, readNumber, roundTo } from '@/core/values/numbers'
 import { ValueOptions } from '@/ui/kit/input/value-field'
 import { Popover } from '@/ui/kit/popover'
 import { useSeenColor } from '@/ui/kit/seen-color'
@@ -35,7 +35,7 @@ function ThicknessMenu({ value, min, max, options, onChange }: ThicknessMenuProp
   const [typed, setTyped] = useState<string | null>(null)
   const unit = translate('canvas.toolProp.thickness.unit')
   function finish() {
-    const number = Number.parseFloat((typed ?? '').replace(',', '.'))
+    const number = readNumber(typed ?? '')
     setTyped(null)
     const next = roundTo(clamp(number, min, max))
     if (Number.isFinite(number) && next !== value) onChange(next)

@@ -4,7 +4,7 @@ import { useViewport, useViewportEvent, useViewportEventDone } from '@/canvas/vi
 import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
 import { useStoreSelector } from '@/core/store/access'
 import { type DocumentKey, isMultiBookDocumentKey } from '@/core/values/document-keys'
-import { clamp } from '@/core/values/numbers'
+import { clamp, withPlainDigits } from '@/core/values/numbers'
 import { getDocumentPageIds } from '@/documents/store/pages-slice'
 import type { KeyCommand } from '@/ui/commands/command'
 import { useCommandKeys } from '@/ui/commands/command-keys'
@@ -76,6 +76,8 @@ interface PagePositionProps {
   readonly total: number
 }
 
+const digitsOf = ({ value }: HTMLInputElement) => withPlainDigits(value).replace(/\D/g, '')
+
 /** The number is written into the field, which isn't drawn anew while the pages scroll. */
 function PageField({ documentKey, total }: PagePositionProps) {
   const viewport = useViewport()
@@ -102,18 +104,19 @@ function PageField({ documentKey, total }: PagePositionProps) {
       style={{ width: 12 + 8 * Math.max(3, `${total}`.length) }}
       onClick={({ currentTarget }) => currentTarget.select()}
       onKeyDown={({ key, currentTarget }) => {
-        isEdited.current = true
         if (key === 'Enter' || key === 'Escape') currentTarget.blur()
       }}
-      onInput={({ currentTarget }) => {
+      onInput={({ currentTarget, nativeEvent }) => {
+        isEdited.current = true
         if (!currentTarget.value) return
-        const digits = currentTarget.value.replace(/\D/g, '')
-        currentTarget.value = digits
+        const digits = digitsOf(currentTarget)
+        // An input method would write the same once more.
+        if (!(nativeEvent instanceof InputEvent && nativeEvent.isComposing)) currentTarget.value = digits
         if (digits && viewport) turnToPage(viewport.viewer, Number(digits) - 1)
       }}
       onBlur={({ currentTarget }) => {
         isEdited.current = false
-        currentTarget.value = `${clamp(Number(currentTarget.value) || 1, 1, Math.max(1, total))}`
+        currentTarget.value = `${clamp(Number(digitsOf(currentTarget)) || 1, 1, Math.max(1, total))}`
       }}
     />
   )

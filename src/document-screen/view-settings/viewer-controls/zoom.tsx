@@ -3,6 +3,7 @@ import { ZOOM_COMMANDS } from '@/canvas/viewer/viewer-commands'
 import { useViewport, useViewportEvent, useViewportEventDone } from '@/canvas/viewport/viewport-context'
 import type { ViewportInstance } from '@/canvas/viewport/viewport-instance'
 import type { DocumentKey } from '@/core/values/document-keys'
+import { readNumber } from '@/core/values/numbers'
 import { CommandButton } from '@/ui/commands/command-button'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
@@ -27,7 +28,7 @@ function ZoomField({ viewport }: { readonly viewport: ViewportInstance }) {
   // The pages get neither as small nor as large as one may type.
   const showReached = () => setText(percentOf(viewport.getTargetScale()))
   function type(value: string) {
-    const scale = Number(value.replace(',', '.')) / 100
+    const scale = readNumber(value) / 100
     if (scale > 0) viewport.zoomTo(scale)
     setText(scale > 0 ? value : '')
   }

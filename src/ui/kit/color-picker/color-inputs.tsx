@@ -1,4 +1,5 @@
 import { type KeyboardEvent, useState } from 'react'
+import { withPlainDigits } from '@/core/values/numbers'
 import { isHexColor } from '@/core/values/text'
 import { cx } from '../../style/class-names'
 import { Input, type InputProps } from '../input/input'
@@ -67,7 +68,7 @@ export function ColorAlphaInput(props: TextProps) {
       shown={`${percent}%`}
       initial={percent}
       clean={(text) =>
-        text
+        withPlainDigits(text)
           .replace(',', '.')
           .replace(/[^\d.]/g, '')
           .slice(0, 5)
