@@ -1,7 +1,7 @@
 import { zipFiles } from './zip-files'
 
-/** The browser must have begun to read an object URL before it is revoked. */
-const REVOKE_DELAY_MS = 1000
+/** The browser must have begun to read an object URL before it is revoked, and Safari may ask the user first. */
+const REVOKE_DELAY_MS = 60_000
 
 export function downloadUrl(url: string, fileName: string) {
   const link = document.createElement('a')
