@@ -1,6 +1,7 @@
 import { keyedSingleFlight } from '@/core/async/calls'
 import { addBreadcrumb } from '@/core/diagnostics/crash-reporting'
 import { NotFoundError, UnexpectedError } from '@/core/errors'
+import { fromKeptBlob, type KeptBlob, toKeptBlob } from '@/core/files/kept-blobs'
 import { createResourceManager } from '@/core/files/resource-manager'
 import { loadImageElement } from '@/core/images/load'
 import { createKeyValueStore } from '@/core/storage/key-value-store'
@@ -10,14 +11,10 @@ import { httpGet } from '@/services/http-client'
 import { toUploadError, uploadFile } from '@/services/upload-requests'
 import { readStoredDocument } from '../storage/browser-storage'
 
-interface ResourceData {
-  file: Blob
-}
-
 interface StoredResource {
   /** Absent for a copy of what the server has. */
   documentKey?: DocumentKey
-  data: ResourceData
+  data: { readonly file: KeptBlob }
 }
 
 /** A picture that markups show. The address lives as long as somebody holds the picture. */
@@ -40,8 +37,7 @@ async function readResource(key: string, uri: string | undefined): Promise<Blob 
     const document = await readStoredDocument(key)
     return document ? new Blob([document.data], { type: 'application/pdf' }) : null
   }
-  const file = (await annotationResourceStore.get(String(key)))?.val?.data?.file
-  return file instanceof Blob ? file : null
+  return fromKeptBlob((await annotationResourceStore.get(String(key)))?.val?.data?.file) ?? null
 }
 
 /** The file as this device has it; null when it hasn't. */
@@ -54,8 +50,14 @@ export async function getAnnotationResourceBlob(key: string, uri?: string): Prom
   }
 }
 
-export const saveAnnotationResource = (key: string, data: ResourceData, documentKey?: DocumentKey): Promise<unknown> =>
-  annotationResourceStore.set(String(key), documentKey ? { documentKey, data } : { data })
+export async function saveAnnotationResource(
+  key: string,
+  { file }: { readonly file: Blob },
+  documentKey?: DocumentKey,
+): Promise<void> {
+  const data = { file: await toKeptBlob(file) }
+  await annotationResourceStore.set(String(key), documentKey ? { documentKey, data } : { data })
+}
 
 const fetchDownloadUri = httpGet<{ uri?: string }>(resourcePath)
 const pendingUris = keyedSingleFlight<string, { uri?: string }>()

@@ -3,6 +3,7 @@ import { isAppleSafari } from '@/core/platform/platform'
 import {
   deleteStoredDocument,
   documentStore,
+  findStoredFile,
   hasStoredDocument,
   listStoredDocumentRecords,
   putDocumentFile,
@@ -31,6 +32,18 @@ describe('a stored file', () => {
     expect(await read('a')).toEqual([2, 3])
     await writing
     expect(await readStoredDocument('a')).toMatchObject({ type: PDF, documentId: 'owner', fileName: 'plan.pdf' })
+  })
+
+  it('is kept as bytes where the browser refuses a Blob, and read as one', async () => {
+    vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue('CriOS')
+    const put = IDBObjectStore.prototype.put
+    vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(function (this: IDBObjectStore, record) {
+      if (record.val.data instanceof Blob) throw new DOMException('Private', 'UnknownError')
+      return put.call(this, record)
+    })
+    await putDocumentFile('a', PDF, new File([bytes(1)], 'plan.pdf'))
+    const file = await findStoredFile('a')
+    expect([file?.type, file?.size]).toEqual([PDF, 1])
   })
 
   it('stays when a newer version can’t be written', async () => {

@@ -1,6 +1,6 @@
 import { once } from '@/core/async/calls'
 import { UnexpectedError } from '@/core/errors'
-import { isAppleSafari } from '@/core/platform/platform'
+import { isAppleSafari, isWebKit } from '@/core/platform/platform'
 import { withRoomOnDisk } from '@/core/storage/disk-space'
 import { createKeyValueStore, type KeyValueRecord } from '@/core/storage/key-value-store'
 import { deletePageThumbnails } from './page-thumbnails'
@@ -90,8 +90,14 @@ export function putDocumentFile(
   const start = async () => {
     // A small file is converted sooner than a large one, but the last write must win.
     await before?.catch(() => {})
-    const value = { type, data: await toStoredData(type, data), ...details }
-    return withRoomOnDisk(() => documentStore.set(String(key), value))
+    const keep = (kept: FileData) =>
+      withRoomOnDisk(() => documentStore.set(String(key), { type, data: kept, ...details }))
+    const file = await toStoredData(type, data)
+    return keep(file).catch(async (failure) => {
+      // On iPads, private windows of any browser take bytes alone.
+      if (!isWebKit() || !(file instanceof Blob)) throw failure
+      return keep(await file.arrayBuffer())
+    })
   }
   const write = start()
   const end = data instanceof File ? write.then(() => keepCopy(String(key), data)) : write

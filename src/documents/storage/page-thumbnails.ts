@@ -1,6 +1,6 @@
 import { debounce } from '@/core/async/calls'
 import { UnexpectedError } from '@/core/errors'
-import { isAppleSafari } from '@/core/platform/platform'
+import { fromKeptBlob, type KeptBlob, toKeptBlob } from '@/core/files/kept-blobs'
 import { addDiskCache } from '@/core/storage/disk-space'
 import { createKeyValueStore, type KeyValueRecord } from '@/core/storage/key-value-store'
 import { getState } from '@/core/store/access'
@@ -25,15 +25,9 @@ export interface StoredPageThumbnail {
   readonly data: PageThumbnail
 }
 
-/** The picture itself, or its bytes where a browser can't read back stored blobs. */
-type WrittenThumbnail = Omit<PageThumbnail, 'blob'> & {
-  readonly blob?: Blob
-  readonly blobBuffer?: { readonly buffer: ArrayBuffer; readonly type: string }
-}
-
 interface ThumbnailRecord {
   readonly documentKey: string
-  readonly data: WrittenThumbnail
+  readonly data: Omit<PageThumbnail, 'blob'> & { readonly blob: KeptBlob }
 }
 
 const thumbnailStore = createKeyValueStore<ThumbnailRecord>('documentPageThumbnailStore', {
@@ -50,9 +44,8 @@ export async function readPageThumbnail(key: string): Promise<StoredPageThumbnai
   try {
     const value = (await thumbnailStore.get(key))?.val
     if (!value) return null
-    const { blobBuffer, blob, ...data } = value.data
-    const picture = blobBuffer ? new Blob([blobBuffer.buffer], { type: blobBuffer.type }) : blob
-    return picture ? { ...value, data: { ...data, blob: picture } } : null
+    const blob = fromKeptBlob(value.data.blob)
+    return blob ? { ...value, data: { ...value.data, blob } } : null
   } catch (error) {
     UnexpectedError.assertSentry(false, 'Error retrieving from document page image thumbnail store', { key, error })
     return null
@@ -61,12 +54,8 @@ export async function readPageThumbnail(key: string): Promise<StoredPageThumbnai
 
 export async function writePageThumbnail(key: string, documentKey: string, data: PageThumbnail): Promise<void> {
   if (isOrphan(documentKey)) return
-  const { blob, ...rest } = data
-  const written = isAppleSafari()
-    ? { ...rest, blobBuffer: { buffer: await blob.arrayBuffer(), type: blob.type } }
-    : data
-  await thumbnailStore.set(key, { documentKey, data: written })
-  storedBytes += blob.size
+  await thumbnailStore.set(key, { documentKey, data: { ...data, blob: await toKeptBlob(data.blob) } })
+  storedBytes += data.blob.size
   makeRoomLater()
 }
 
@@ -88,8 +77,6 @@ const MOST_THUMBNAIL_BYTES = 200 * MB
 /** More than there may be, until they have been counted once */
 let storedBytes = Number.POSITIVE_INFINITY
 
-const sizeOf = ({ blob, blobBuffer }: WrittenThumbnail): number => blob?.size ?? blobBuffer?.buffer.byteLength ?? 0
-
 /** A document that another device or tab has removed leaves its pictures here. */
 function isOrphan(documentKey: string): boolean {
   const state = getState()
@@ -104,8 +91,10 @@ export async function makeRoomForThumbnails(most = MOST_THUMBNAIL_BYTES): Promis
   await thumbnailStore.transaction(async (records) => {
     for (let cursor = await records.openCursor(); cursor; cursor = await cursor.continue()) {
       const { key, val, createdAt } = cursor.value as KeyValueRecord<ThumbnailRecord>
-      if (isOrphan(val.documentKey)) gone.push(key)
-      else kept.push({ key, size: sizeOf(val.data), createdAt })
+      const { blob } = val.data
+      // Earlier versions kept bytes elsewhere.
+      if (!blob || isOrphan(val.documentKey)) gone.push(key)
+      else kept.push({ key, size: blob instanceof Blob ? blob.size : blob.buffer.byteLength, createdAt })
     }
   })
   storedBytes = kept.reduce((sum, { size }) => sum + size, 0)

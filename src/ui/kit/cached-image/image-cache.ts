@@ -1,3 +1,4 @@
+import { fromKeptBlob, type KeptBlob, toKeptBlob } from '@/core/files/kept-blobs'
 import { loadImageElement } from '@/core/images/load'
 import { appConfig } from '@/core/platform/environment'
 import { createKeyValueStore, type KeyValueRecord } from '@/core/storage/key-value-store'
@@ -34,7 +35,7 @@ declare module '@/core/store/root-state' {
 }
 
 interface StoredImage {
-  blob: Blob
+  blob: KeptBlob
   urlGroup: string
 }
 
@@ -87,15 +88,15 @@ async function showBlob(urlKey: string, blob: Blob): Promise<HTMLImageElement | 
   }
 }
 
-function isFresh({ val, createdAt }: KeyValueRecord<StoredImage>, maxAge = 0): boolean {
-  return val.blob instanceof Blob && (!maxAge || createdAt + maxAge * 1000 >= Date.now())
-}
+const isFresh = ({ createdAt }: KeyValueRecord<StoredImage>, maxAge = 0): boolean =>
+  !maxAge || createdAt + maxAge * 1000 >= Date.now()
 
 async function fromDisk(urlKey: string, maxAge: number | undefined): Promise<HTMLImageElement | null> {
   // A browser that keeps nothing is no reason to show nothing.
   const record = await storedImages.get(urlKey).catch(() => undefined)
   if (!record) return null
-  if (isFresh(record, maxAge)) return showBlob(urlKey, record.val.blob)
+  const blob = fromKeptBlob(record.val.blob)
+  if (blob && isFresh(record, maxAge)) return showBlob(urlKey, blob)
   await storedImages.del(urlKey)
   return null
 }
@@ -132,8 +133,8 @@ async function fromNetwork({ url, headers }: ImageRequest, urlKey: string): Prom
 }
 
 /** Stores a picture under a key, as if it had been loaded. */
-export function putImageBlob(urlKey: string, blob: Blob): Promise<unknown> {
-  return storedImages.set(urlKey, { blob, urlGroup: imageUrlGroup(urlKey) })
+export async function putImageBlob(urlKey: string, blob: Blob): Promise<void> {
+  await storedImages.set(urlKey, { blob: await toKeptBlob(blob), urlGroup: imageUrlGroup(urlKey) })
 }
 
 const pendingImageLoads = new Map<string, Promise<HTMLImageElement | null>>()
