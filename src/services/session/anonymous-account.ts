@@ -64,8 +64,12 @@ export function forgetAnonymousAccount(): void {
 export async function requestAnonymousSession(credentials: AnonymousUserCredentials): Promise<StoredSession> {
   const { userId, secret } = credentials
   const { clientId } = getPdfConfig()
+  const askedAt = Math.floor(Date.now() / 1000)
   try {
-    return sessionFromTokens({ ...(await requestAnonymousToken(null, { userId, secret, clientId })), userId })
+    const session = sessionFromTokens({ ...(await requestAnonymousToken(null, { userId, secret, clientId })), userId })
+    // The clocks of the server and of this device may differ by hours.
+    const { exp, iat } = session.profile
+    return { ...session, expires_at: askedAt + Number(exp) - Number(iat) || session.expires_at }
   } catch (failure) {
     if (isRefusal(failure)) forgetAnonymousAccount()
     throw failure

@@ -106,6 +106,13 @@ test('an anonymous account is opened again by its secret, until the server refus
   const token = await share(ann, id, 'Reader', true)
   const { body } = await server.guest('POST', `/api/v1/documents/links/${token}/anonymous`, { clientId: 'x' })
   setAnonymousCredentials(body.userId, body.secret)
+  const clock = Date.now
+  const ahead = vi.spyOn(Date, 'now').mockImplementation(() => clock() + 24 * 3_600_000)
+  writeSession(await requestAnonymousSession(body))
+  for (const _call of [1, 2]) await getAccessToken()
+  expect(requestsTo('/token/anonymous')).toBe(1)
+  ahead.mockRestore()
+
   writeSession({ ...(await requestAnonymousSession(body)), expires_at: now() - 5 })
   expect(await (await server.callerWith(await getAccessToken()))('GET', `/api/v1/documents/${id}`)).toMatchObject({
     status: 200,
