@@ -3,52 +3,47 @@
  * it has made: it would fail when one of them goes, and whoever looks at the page would never see that one has changed.
  */
 
-/** What stands on the page now for a node that was taken out of it */
+/** What has come in the place of a text or, when the user wants to see the original, of a translation */
 const successors = new WeakMap<Node, Node>()
 
 function findOnPage(node: Node): Node {
-  let found = node
-  for (let next = successors.get(node); next && !found.isConnected; next = successors.get(next)) found = next
-  return found
+  const successor = node.isConnected ? undefined : successors.get(node)
+  return successor ? findOnPage(successor) : node
 }
 
-const isTranslation = (node: Node | null): node is Node => node?.nodeName === 'FONT'
+const isTranslation = (node: Node): boolean => node.nodeName === 'FONT'
 
-/** Some take a text out after they have put its translation beside it. */
-function noteSuccessors({ removedNodes, addedNodes, previousSibling, nextSibling }: MutationRecord): void {
-  for (const node of addedNodes) successors.delete(node)
-  for (const node of removedNodes) {
-    if (node.isConnected || !(node instanceof Text || isTranslation(node))) continue
-    const [successor] = isTranslation(node)
-      ? addedNodes
-      : [...addedNodes, previousSibling, nextSibling].filter(isTranslation)
-    if (!successor) continue
+/** Hears of all that changes, for some browsers don't say that they translate: it does next to nothing until then. */
+const replacements = new MutationObserver((records) => {
+  for (const { removedNodes, addedNodes, previousSibling } of records) {
+    const node = removedNodes[0]
+    // Some put the translation before the text, and then take that out.
+    const successor = node && (addedNodes[0] ?? previousSibling)
+    if (!successor || node.isConnected || !(isTranslation(node) || isTranslation(successor))) continue
     successors.set(node, successor)
-    if (node instanceof Text) changes.observe(node, { characterData: true })
+    successors.delete(successor)
+    changes.observe(node, { characterData: true })
   }
-}
+})
 
 /** The new words come back onto the page, where they are translated again. */
 const changes = new MutationObserver((records) => {
   for (const { target } of records) {
     const shown = findOnPage(target)
-    if (shown !== target && shown.parentNode) shown.parentNode.replaceChild(target, shown)
+    if (shown !== target) shown.parentNode?.replaceChild(target, shown)
   }
 })
 
 export function bearWithTranslation(): void {
-  new MutationObserver((records) => records.forEach(noteSuccessors)).observe(document, {
-    childList: true,
-    subtree: true,
-  })
+  replacements.observe(document, { childList: true, subtree: true })
   const { insertBefore, removeChild } = Node.prototype
   Node.prototype.removeChild = function <T extends Node>(this: Node, child: T): T {
-    const shown = child.parentNode === this ? child : findOnPage(child)
+    const shown = findOnPage(child)
     if (shown.parentNode === this) removeChild.call(this, shown)
     return child
   }
   Node.prototype.insertBefore = function <T extends Node>(this: Node, node: T, next: Node | null): T {
-    const shown = next && next.parentNode !== this ? findOnPage(next) : next
+    const shown = next && findOnPage(next)
     return insertBefore.call(this, node, shown?.parentNode === this ? shown : null) as T
   }
 }
