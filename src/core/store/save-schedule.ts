@@ -1,3 +1,4 @@
+import { isWebKit } from '../platform/platform'
 import { isFullDisk } from '../storage/disk-space'
 import { tellSuccess, tellUser } from '../storage/tell-user'
 import { setUnsaved } from '../storage/unsaved-work'
@@ -13,9 +14,12 @@ const RETRY_DELAY_MS = 10_000
 const SAVING = 'saving'
 
 function describeFailure(failure: unknown): string {
-  return isFullDisk(failure)
-    ? 'This device has no space left, so your latest changes are not saved. Free some space and keep this page open.'
-    : 'Your latest changes could not be saved on this device. Keep this page open; it tries again.'
+  if (isFullDisk(failure)) {
+    return 'This device has no space left, so your latest changes are not saved. Free some space and keep this page open.'
+  }
+  // This page would try in vain (`platform/page-renewal.ts`). The next one finds the changes in the local storage.
+  const isInVain = isWebKit() && (failure as Partial<Error>).name === 'UnknownError'
+  return `Your latest changes could not be saved on this device. ${isInVain ? 'Load this page again to go on.' : 'Keep this page open; it tries again.'}`
 }
 
 /** When the state is saved, and what the user hears when that fails */
