@@ -27,6 +27,8 @@ const LEAST_OF_DRAWN = 0.5
 /** The element that carries the scene: its style says where it is, and the style sheet knows when it moves. */
 export class SceneLayer {
   element: HTMLElement | undefined
+  /** In the element: what lies in scene units */
+  scene: HTMLElement | undefined
   #shown: SceneMatrix = IDENTITY_MATRIX
   /** The zoom at which the view last rested */
   #drawnScale = 1
@@ -36,6 +38,7 @@ export class SceneLayer {
   readonly setElement = (element: HTMLElement | null): void => {
     this.#leaveCompositor()
     this.element = element ?? undefined
+    this.scene = (element?.firstElementChild ?? undefined) as HTMLElement | undefined
     this.#write()
   }
 
@@ -52,14 +55,18 @@ export class SceneLayer {
   }
 
   readonly #rest = () => {
-    this.#write()
     this.#drawnScale = this.#shown[0]
+    this.#write()
     this.element?.classList.remove('is-moving')
     this.element?.style.removeProperty('will-change')
     this.#leaveCompositor()
   }
 
   #drawAtOnce() {
+    if (isWebKit()) {
+      this.#drawnScale = this.#shown[0]
+      this.#write(true)
+    }
     this.element?.style.setProperty('will-change', 'auto')
     this.#leaveCompositor()
   }
@@ -69,10 +76,15 @@ export class SceneLayer {
     this.#endMoves = undefined
   }
 
+  /** In a layer of its own, the scene moves without being drawn again. */
   #write(isExact = false) {
-    if (!this.element) return
-    const matrix = isExact ? this.#shown : toWholePixels(this.#shown)
-    // In a layer of its own, the scene moves without being drawn again. WebKit would never draw that anew, but stretch it.
-    this.element.style.transform = isWebKit() ? toCssMatrix(matrix) : `translateZ(0) ${toCssMatrix(matrix)}`
+    if (!this.element || !this.scene) return
+    const [scale, , , , x, y] = isExact ? this.#shown : toWholePixels(this.#shown)
+    // WebKit draws a layer as it is at 100 %, and stretches that: so the scene is enlarged inside. The layer stays there, for
+    // whenever one comes or goes, the whole window is empty for a moment.
+    const inside = isWebKit() ? this.#drawnScale : 1
+    const outside = scale / inside
+    this.element.style.transform = `translateZ(0) ${toCssMatrix([outside, 0, 0, outside, x, y])}`
+    if (isWebKit()) this.scene.style.transform = `scale(${inside})`
   }
 }

@@ -302,7 +302,7 @@ export class ViewportNavigation extends ViewportMotion {
   /** Flashes a frame over a part of the scene. */
   highlight({ box }: { readonly box: SceneRect }): void {
     this.#removeHighlight?.()
-    const layer = this.layer.element
+    const layer = this.layer.scene
     if (!layer) return
     this.#removeHighlight = flashHighlight(box, {
       layer,

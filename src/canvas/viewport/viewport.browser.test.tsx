@@ -218,7 +218,7 @@ test('a highlight fades with the first move after it was seen, and the next one 
   const { viewport } = open()
   vi.useFakeTimers()
   const shown = () =>
-    [...document.querySelectorAll<SVGElement>('.viewport-layer > svg')].map(({ style }) => style.opacity)
+    [...document.querySelectorAll<SVGElement>('.viewport-scene > svg')].map(({ style }) => style.opacity)
   const box = { left: 10, top: 20, right: 110, bottom: 70 }
   viewport.highlight({ box })
   viewport.highlight({ box })

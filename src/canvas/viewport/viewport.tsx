@@ -77,7 +77,9 @@ export function EViewport({
   // What stands on a page stays as it was written there, also where the browser translates all else.
   const layer = (
     <div key="scene" id={sceneId} ref={viewport.setTransformationLayerRef} className="viewport-layer" translate="no">
-      {freeBox && <ViewportScaleProvider viewport={viewport}>{children}</ViewportScaleProvider>}
+      <div className="viewport-scene">
+        {freeBox && <ViewportScaleProvider viewport={viewport}>{children}</ViewportScaleProvider>}
+      </div>
     </div>
   )
   // Browsers scroll what is hidden into view, for the focus and for the menu key, bars and all: what is clipped stays.
