@@ -31,7 +31,7 @@ function pngChunk(type: string, data: Uint8Array): Uint8Array<ArrayBuffer> {
 }
 
 /** A PNG file of RGBA pixels, made without a canvas so that it works everywhere and changes no colour. */
-function encodePng(pixels: Uint8ClampedArray, width: number, height: number): Uint8Array<ArrayBuffer> {
+export function encodePng(pixels: Uint8ClampedArray, width: number, height: number): Uint8Array<ArrayBuffer> {
   const rows = new Uint8Array((width * 4 + 1) * height)
   for (let y = 0; y < height; y++)
     rows.set(pixels.subarray(y * width * 4, (y + 1) * width * 4), y * (width * 4 + 1) + 1)

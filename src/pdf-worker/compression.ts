@@ -1,4 +1,5 @@
 import { zlibSync } from 'fflate'
+import { canvasToBlob } from '@/core/images/canvas-pixels'
 import type { EngineDocument } from '@/engine/document'
 import { Name, name, type PdfDictionary } from '@/engine/objects/values'
 import { drawPicture, type PixelSize } from '@/engine/pictures'
@@ -45,7 +46,7 @@ const toImageData = (document: EngineDocument, picture: PdfDictionary, size: Pix
 async function encodeJpeg(pixels: ImageData, quality: number): Promise<Uint8Array> {
   const canvas = new OffscreenCanvas(pixels.width, pixels.height)
   canvas.getContext('2d')?.putImageData(pixels, 0, 0)
-  return new Uint8Array(await (await canvas.convertToBlob({ type: 'image/jpeg', quality })).arrayBuffer())
+  return new Uint8Array(await (await canvasToBlob(canvas, 'image/jpeg', quality)).arrayBuffer())
 }
 
 function replaceData(picture: PdfDictionary, data: Uint8Array, filter: string, colorSpace: string, size: PixelSize) {

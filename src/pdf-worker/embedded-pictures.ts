@@ -1,4 +1,5 @@
 import { zlibSync } from 'fflate'
+import { canvasToBlob, readPixels } from '@/core/images/canvas-pixels'
 import { decodeImageFrames } from '@/core/images/decode'
 import { jpegOrientation } from '@/core/images/exif'
 import { readJpegSize } from '@/core/images/jpeg-size'
@@ -91,11 +92,11 @@ export async function embedDecodedPicture(objects: ObjectStore, bitmap: ImageBit
   if (!context) throw new Error('No canvas to decode the picture')
   context.drawImage(bitmap, 0, 0)
   if (isLossy(bytes)) {
-    const photo = await canvas.convertToBlob({ type: 'image/jpeg', quality: 0.95 })
+    const photo = await canvasToBlob(canvas, 'image/jpeg', 0.95)
     const embedded = embedJpeg(objects, new Uint8Array(await photo.arrayBuffer()))
     if (embedded) return embedded
   }
-  return embedPixels(objects, context.getImageData(0, 0, width, height))
+  return embedPixels(objects, readPixels(context))
 }
 
 /** Puts a picture of any kind that the application reads into a document, ready to be drawn one unit wide and high. */

@@ -1,6 +1,7 @@
 import { MemoryError } from '@/core/errors'
 import { invertMatrix, transformPoint } from '@/core/geometry/matrices'
 import { type EdgeRect, rectFromPoints, rectHeight, rectWidth, transformRect } from '@/core/geometry/rectangles'
+import { canvasToBlob, isCanvasReadable } from '@/core/images/canvas-pixels'
 import { newId } from '@/core/values/ids'
 import { separateBaseLayer } from '@/engine/base-layer'
 import { cutOut } from '@/engine/cutting-out'
@@ -8,6 +9,7 @@ import type { EngineDocument } from '@/engine/document'
 import type { DrawRegion, DrawStyle } from '@/engine/drawing'
 import type { PdfDictionary } from '@/engine/objects/values'
 import { type EnginePage, hasAnnotationFlag, normalizeRotation, type PageRotation } from '@/engine/page'
+import { encodePng } from '@/engine/pictures'
 import { applyAnnotationsToEnginePage } from './annotations/applying'
 import { readPageMeasurementScale } from './annotations/measure-dictionaries'
 import {
@@ -337,13 +339,17 @@ export async function rasterizePage(
     const { result } = await drawScene(scene, region, style, (pixels) => toBmpRows(pixels, width, height), onPart)
     return new Blob([writeBmp(width, height, 24), await result], { type: 'image/bmp' })
   }
+  if (!isCanvasReadable()) {
+    const { result } = await drawScene(scene, region, style, (pixels) => encodePng(pixels, width, height), onPart)
+    return new Blob([await result], { type: 'image/png' })
+  }
   const canvas = new OffscreenCanvas(width, height)
   const context = canvas.getContext('2d')
   if (!context) throw rasterError(width, height)
   const draw = (pixels: Uint8ClampedArray<ArrayBuffer>) =>
     context.putImageData(new ImageData(pixels, width, height), 0, 0)
   await (await drawScene(scene, region, style, draw, onPart)).result
-  return canvas.convertToBlob({ type: 'image/webp' })
+  return canvasToBlob(canvas, 'image/webp')
 }
 
 /** Several times faster to show than a file. The bitmap is to be closed by whoever gets it. */

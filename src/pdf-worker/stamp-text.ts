@@ -2,6 +2,7 @@ import { needsCanvas } from '@/annotations/font-file-measurement'
 import { DEFAULT_FONT_FAMILY } from '@/annotations/records'
 import { createCanvasMeasurement } from '@/annotations/text-measurement'
 import { composeMatrices, flipVerticalMatrix, type Matrix2D, translationMatrix } from '@/core/geometry/matrices'
+import { isCanvasReadable } from '@/core/images/canvas-pixels'
 import { FONT_FILES, FURTHER_FONT_FILES } from '@/core/text/font-files'
 import {
   canDrawText,
@@ -72,7 +73,7 @@ export class StampTexts {
     const parts = new Map<string, { font: Font; text: string }[]>()
     const characters = new Map<Font, Set<string>>()
     for (const text of new Set(texts)) {
-      if (!canDrawText(fonts, text) && (await needsCanvas(text))) continue
+      if (!canDrawText(fonts, text) && (await needsCanvas(text)) && isCanvasReadable()) continue
       const pieces = await orderForDrawing(text)
       const runs = pieces.flatMap((piece) => splitTextByFont(fonts, piece))
       parts.set(text, runs)

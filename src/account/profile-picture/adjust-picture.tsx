@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
-import { canvasToBlob } from '@/core/images/convert'
+import { canvasToBlob } from '@/core/images/canvas-pixels'
 import { loadImageFromBlob } from '@/core/images/load'
 import { dispatch } from '@/core/store/access'
 import { Button } from '@/ui/kit/button/button'

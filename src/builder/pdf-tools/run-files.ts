@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { reportError } from '@/core/diagnostics/crash-reporting'
 import { CancelledError, UnexpectedError } from '@/core/errors'
+import { unreadableCanvasReason } from '@/core/images/canvas-pixels'
 import { tellSignatureEnd } from '@/document-actions/signature-end'
 import { type OwnWorker, startOwnWorker } from '@/documents/worker/own-worker'
 import { messageError, messageInfo } from '@/ui/toasts/toasts-slice'
@@ -75,7 +76,7 @@ export async function runFiles({ inputs, job, signal, onProgress, onFailure, sta
 }
 
 const tellFailure = (failedFile: string) => (input: ToolFile, error: unknown) => {
-  messageError(`${failedFile} ${input.file.name}${reasonOf(error)}`)
+  messageError(unreadableCanvasReason(error) ?? `${failedFile} ${input.file.name}${reasonOf(error)}`)
 }
 
 export interface RunWords {

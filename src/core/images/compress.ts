@@ -1,5 +1,5 @@
 import { clamp } from '../values/numbers'
-import { canvasToBlob } from './convert'
+import { canvasToBlob, isCanvasReadable } from './canvas-pixels'
 import { drawImageAt, fitCanvas, fitWithin, loadImageFromBlob } from './load'
 
 /** They know no quality: only fewer pixels make them smaller. */
@@ -66,9 +66,9 @@ export async function compressImage<F extends Blob>(
   return searchCompression(maxBytes, minSteps, maxSteps, (quality) => canvasToBlob(canvas, type, quality))
 }
 
-/** Writes a photo anew at this quality, from 0 to 1, if that makes it smaller. */
+/** Writes a photo anew at this quality, from 0 to 1, if that is possible and makes it smaller. */
 export async function recompressPhoto(file: Blob, quality: number): Promise<Blob> {
-  if (LOSSLESS_IMAGE_TYPES.includes(file.type)) return file
+  if (LOSSLESS_IMAGE_TYPES.includes(file.type) || !isCanvasReadable()) return file
   const image = await loadImageFromBlob(file)
   const smaller = await canvasToBlob(drawImageAt(image, fitCanvas(image)), file.type, quality)
   return smaller.size < file.size ? smaller : file

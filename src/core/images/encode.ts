@@ -1,4 +1,5 @@
 import { CancelledError } from '../errors'
+import { canvasToBlob, readPixels } from './canvas-pixels'
 
 interface Drawn {
   readonly canvas: OffscreenCanvas
@@ -16,17 +17,15 @@ async function drawBlob(blob: Blob): Promise<Drawn> {
   return { canvas, ctx }
 }
 
-const pixelsOf = ({ canvas, ctx }: Drawn) => ctx.getImageData(0, 0, canvas.width, canvas.height)
-
 async function encodeTiff(blob: Blob, type: string): Promise<Blob> {
   const [{ default: codec }, canvas] = await Promise.all([import('utif2'), drawBlob(blob)])
-  const { data, width, height } = pixelsOf(canvas)
+  const { data, width, height } = readPixels(canvas.ctx)
   return new Blob([codec.encodeImage(new Uint8Array(data.buffer), width, height)], { type })
 }
 
 /** Choosing the colours takes long enough to be felt: it runs in a worker of its own. */
 async function encodeGif(blob: Blob, type: string): Promise<Blob> {
-  const { data, width, height } = pixelsOf(await drawBlob(blob))
+  const { data, width, height } = readPixels((await drawBlob(blob)).ctx)
   const worker = new Worker(new URL('./gif-worker.ts', import.meta.url), { type: 'module', name: 'gif' })
   try {
     const bytes = await new Promise<Uint8Array<ArrayBuffer>>((resolve, reject) => {
@@ -51,7 +50,7 @@ async function encodeBmp(blob: Blob, type: string): Promise<Blob> {
   source.ctx.globalCompositeOperation = 'destination-over'
   source.ctx.fillStyle = '#fff'
   source.ctx.fillRect(0, 0, source.canvas.width, source.canvas.height)
-  const { data, width, height } = pixelsOf(source)
+  const { data, width, height } = readPixels(source.ctx)
   const rowSize = Math.ceil((width * 3) / 4) * 4
   const bytes = new Uint8Array(BMP_HEADER_SIZE + rowSize * height)
   const header = new DataView(bytes.buffer)
@@ -76,7 +75,7 @@ async function encodeBmp(blob: Blob, type: string): Promise<Blob> {
 }
 
 async function encodeViaCanvas(blob: Blob, type: string): Promise<Blob> {
-  return (await drawBlob(blob)).canvas.convertToBlob({ type })
+  return canvasToBlob((await drawBlob(blob)).canvas, type)
 }
 
 export function encodeImage(blob: Blob, type: string): Promise<Blob> {

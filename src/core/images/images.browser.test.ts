@@ -1,10 +1,10 @@
 import { GIFEncoder } from 'gifenc'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { compressImage, searchCompression } from './compress'
-import { imageToBlob, imageToCanvas, normalizeImageFile } from './convert'
+import { imageToBlob, normalizeImageFile } from './convert'
 import { decodeGifFrames, decodeImageFrames } from './decode'
 import { encodeImage } from './encode'
-import { fitCanvas, fitWithin, loadImage } from './load'
+import { drawImageAt, fitCanvas, fitWithin, loadImage } from './load'
 import { applyExifOrientation } from './orientation'
 
 beforeEach(() => {
@@ -28,7 +28,7 @@ async function picture(width: number, height: number, type = 'image/png') {
 }
 
 function pixel(image: ImageBitmap, x: number, y: number) {
-  return [...imageToCanvas(image).ctx.getImageData(x, y, 1, 1).data]
+  return [...(drawImageAt(image, image).getContext('2d')?.getImageData(x, y, 1, 1).data ?? [])]
 }
 
 describe('image files', () => {

@@ -15,6 +15,7 @@ import {
 } from '@/core/geometry/matrices'
 import { type Path, pathCommands } from '@/core/geometry/path-commands'
 import { rectFromCentre } from '@/core/geometry/rectangles'
+import { isCanvasReadable } from '@/core/images/canvas-pixels'
 import { placeCaptionLetters } from '@/core/text/font-outlines'
 import { isVisibleColor } from '@/core/values/colors'
 import { drawingStyle, drawPath, type Sheet } from './appearances'
@@ -71,7 +72,8 @@ async function prepareLine(
   fontSize: number,
   look: { readonly fill: string; readonly fillOpacity: number | undefined },
 ): Promise<(matrix: Matrix2D) => void> {
-  if (isVisibleColor(look.fill) && (await needsCanvas(text))) {
+  // Else boxes stand for signs that no font has, but the words stay.
+  if (isVisibleColor(look.fill) && (await needsCanvas(text)) && isCanvasReadable()) {
     const drawn = drawTextPicture(objects, text, fontSize, look.fill)
     return (matrix) => content.picture(drawn.picture, composeMatrices(drawn.matrix, matrix), look.fillOpacity)
   }

@@ -1,6 +1,7 @@
 import { DEFAULT_FONT_FAMILY } from '@/annotations/records'
 import { canvasFont, textMeasurer } from '@/annotations/text-measurement'
 import type { Matrix2D } from '@/core/geometry/matrices'
+import { readPixels } from '@/core/images/canvas-pixels'
 import type { ObjectStore } from '@/engine/objects/object-store'
 import type { PdfDictionary } from '@/engine/objects/values'
 import { embedPixels } from '../embedded-pictures'
@@ -45,7 +46,7 @@ function draw(objects: ObjectStore, text: string, fontSize: number, color: strin
   canvas.height = ascent + Math.ceil(box.actualBoundingBoxDescent) + 1
   // A canvas of another size forgets all settings.
   Object.assign(context, look).fillText(text, left, ascent)
-  const image = context.getImageData(0, 0, canvas.width, canvas.height)
+  const image = readPixels(context)
   const colorParts = [1, 3, 5].map((at) => Number.parseInt(color.slice(at, at + 2), 16))
   // Viewers that smooth a picture mix in the colour of what is transparent.
   for (let at = 0; at < image.data.length; at += 4) if (!image.data[at + 3]) image.data.set(colorParts, at)

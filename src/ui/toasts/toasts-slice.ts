@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import { isConnectionFailure, UnexpectedError } from '@/core/errors'
 import { isRenderable } from '@/core/hooks/renderable'
+import { unreadableCanvasReason } from '@/core/images/canvas-pixels'
 import { setErrorDisplay } from '@/core/storage/tell-user'
 import { dispatch, getState } from '@/core/store/access'
 import { intentRegistry, registerStartValue } from '@/core/store/intents'
@@ -163,6 +164,8 @@ export function messageCritical(reason?: string, error?: unknown): RemoveToast |
     console.warn(error)
     return messageError(`There was no connection${during}. Try again when you are online.`)
   }
+  const unreadable = unreadableCanvasReason(error)
+  if (unreadable) return messageError(unreadable)
   logCriticalError(reason, error)
   return messageError(`Oops, something went wrong${during}, try again later or contact support`)
 }

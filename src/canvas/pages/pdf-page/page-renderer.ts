@@ -1,6 +1,7 @@
 import { reportErrorOnce } from '@/core/diagnostics/crash-reporting'
 import { CancelledError, isConnectionFailure } from '@/core/errors'
 import { type EdgeRect, inflateRectSides, rectDiagonal } from '@/core/geometry/rectangles'
+import { isCanvasReadable } from '@/core/images/canvas-pixels'
 import { decodeImageUrl } from '@/core/images/load'
 import { sdkDrawPage, sdkRasterizePage } from '@/documents/worker/pdf-worker-client'
 import { RASTER_ZOOM } from '@/pdf-worker/contract'
@@ -232,7 +233,8 @@ export class PageRenderer {
 
   async #drawWhole(view: PageView, name: RasterName, scale: number, signal: AbortSignal): Promise<void> {
     const { pageKey, look, noBackground: isTransparent, document } = view
-    const picture = await (name === 'low'
+    // Where no file can be made of a bitmap, it comes as one.
+    const picture = await (name === 'low' || !isCanvasReadable()
       ? this.#draw(sdkRasterizePage, view, scale)
       : this.#draw(sdkDrawPage, view, scale))
     if (signal.aborted) {

@@ -1,6 +1,7 @@
 import { serialQueue } from '@/core/async/calls'
 import { reportError } from '@/core/diagnostics/crash-reporting'
 import { UnexpectedError } from '@/core/errors'
+import { canvasToBlob, isCanvasReadable } from '@/core/images/canvas-pixels'
 import { decodeImageUrl } from '@/core/images/load'
 import type { PageKey } from '@/core/values/document-keys'
 import { readPageThumbnail, writePageThumbnail } from '@/documents/storage/page-thumbnails'
@@ -171,7 +172,7 @@ async function encodePicture(picture: DrawnPicture, name: RasterName, isTranspar
   const context = canvas.getContext('bitmaprenderer')
   if (!context) throw new UnexpectedError('This browser writes no pictures')
   context.transferFromImageBitmap(bitmap)
-  const encode = (type: string, quality: number) => canvas.convertToBlob({ type: `image/${type}`, quality })
+  const encode = (type: string, quality: number) => canvasToBlob(canvas, `image/${type}`, quality)
   if (name === 'low') return encode('webp', 0.8)
   const lossless = await encode('webp', 1)
   if (lossless.size <= LARGEST_LOSSLESS) return lossless
@@ -212,6 +213,8 @@ export async function storePageRaster(drawn: DrawnRaster): Promise<void> {
   keep(raster)
   announce(pageKey, name)
   try {
+    // After a reload, it is drawn again.
+    if (!isCanvasReadable()) return
     const blob = await encodeInTurn[name](picture, name, isTransparent)
     writePageThumbnail(storeKey, documentId, { ...look, scale, blob }).catch((failure) =>
       console.warn('Keeping the picture of a page failed', failure),
