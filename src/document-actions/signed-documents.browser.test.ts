@@ -26,7 +26,7 @@ function foreignFile(signature?: string): Uint8Array<ArrayBuffer> {
     objects: signature === undefined ? {} : { 1000: field, 1001: sealed },
     catalog: signature === undefined ? '' : '/AcroForm<</SigFlags 3/Fields[1000 0 R]>>',
   })
-  const text = latin1(file).replace('%PDF-1.7', '%PDF-1.6')
+  const text = latin1(file)
   const gap = text.indexOf('/Contents<') + '/Contents'.length
   const rest = text.indexOf('>', gap) + 1
   const place = (number: number) => `${number}`.padStart(9, '0')
@@ -46,9 +46,9 @@ async function open(file: Uint8Array<ArrayBuffer>) {
   await getDocumentHandle({ documentId }).initPromise
 }
 
-function draw() {
+function draw(isHidden = false) {
   const [page] = getDocumentPages(documentId)(getState())
-  const markup = normalizeAnnotation({ type: 'rectangle' })
+  const markup = normalizeAnnotation({ type: 'rectangle', isHidden })
   if (page) setWholeState(setAnnotation(getState(), pageKeyOf({ documentId }, page), markup))
 }
 
@@ -75,6 +75,9 @@ it.each([
   const file = foreignFile(signature)
   await open(file)
   expect((await download()).bytes).toEqual(file)
+  // What is hidden stays behind.
+  draw(true)
+  expect((await download()).bytes).toEqual(file)
 })
 
 it('markups stand behind what was signed, each once, however often the copy is marked up again', async () => {
@@ -82,6 +85,7 @@ it('markups stand behind what was signed, each once, however often the copy is m
   for (const markups of [1, 2]) {
     await open(file)
     draw()
+    draw(true)
     const { bytes, kinds, signatures } = await download()
     expect(bytes.subarray(0, file.length)).toEqual(file)
     expect(kinds).toEqual(['Widget', ...Array(markups).fill('Square')])

@@ -8,7 +8,7 @@ import { guardPdfium, loadPdfEngine, type Pdfium } from './loader'
 import { forgetPages, type LostPage } from './lost-pages'
 import { isLastFileLocked, isSound, mendFile, mentionsBrotli, needsPassword, openFailureOf } from './mending'
 import { appendedUpdate } from './objects/appended-update'
-import { fullSave, mayBeOwnSave } from './objects/full-save'
+import { fullSave, isOwnSave } from './objects/full-save'
 import { loadBrotli } from './objects/library'
 import { ObjectStore } from './objects/object-store'
 import { type InheritedKey, PageTree } from './objects/page-tree'
@@ -140,12 +140,12 @@ export class EngineDocument {
   }
 
   /**
-   * The very file that was opened, while nothing has changed. Not one that needed mending, nor one that may have been
-   * written here: earlier versions left more in it than its pages show.
+   * The very file that was opened, while nothing has changed. Not one that needed mending, nor one that was written
+   * here: earlier versions left more in it than its pages show.
    */
   get unchangedFile(): Uint8Array | undefined {
     const isChanged = this.isMended || this.objects.revision !== this.openedRevision
-    return isChanged || (mayBeOwnSave(this.file) && this.signatures === 'none') ? undefined : this.file
+    return isChanged || (isOwnSave(this.file) && this.signatures === 'none') ? undefined : this.file
   }
 
   get signatures(): SignatureState {

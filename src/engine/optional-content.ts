@@ -40,7 +40,7 @@ export class EngineLayerGroup {
   }
 
   set isExported(exported: boolean) {
-    this.content.setRule(this.dictionary, 'Export', exported ? undefined : false)
+    if (exported !== this.isExported) this.content.setRule(this.dictionary, 'Export', exported ? undefined : false)
   }
 
   /** Undefined for a layer that is printed as it is shown. */
@@ -49,7 +49,7 @@ export class EngineLayerGroup {
   }
 
   set isPrinted(printed: boolean) {
-    this.content.setRule(this.dictionary, 'Print', printed)
+    if (printed !== this.isPrinted) this.content.setRule(this.dictionary, 'Print', printed)
   }
 }
 
@@ -204,6 +204,8 @@ export class OptionalContent {
   }
 
   setStartState(dictionary: PdfDictionary, visible: boolean) {
+    const viewed = this.rule(dictionary, 'View') ?? visible
+    if (this.startState(dictionary) === visible && viewed === visible) return
     const config = this.needConfig()
     for (const [key, belongs] of [
       ['ON', visible && config.name('BaseState') === 'OFF'],
@@ -217,7 +219,7 @@ export class OptionalContent {
     dictionary.dictionary('Usage')?.remove('View')
   }
 
-  rule(dictionary: PdfDictionary, event: LayerEvent): boolean | undefined {
+  rule(dictionary: PdfDictionary, event: LayerEvent | 'View'): boolean | undefined {
     const state = dictionary.dictionary('Usage')?.dictionary(event)?.name(`${event}State`)
     return state === undefined ? undefined : state !== 'OFF'
   }

@@ -110,6 +110,20 @@ test('a copy opens with the same layers switched off, and says which are printed
   ])
 })
 
+test('layers that are as the file has them leave it the very file that it was', async () => {
+  const rules = '/Usage<</View<</ViewState/ON>>/Print<</PrintState/OFF>>/Export<</ExportState/ON>>>>'
+  const file = samplePdf([{}], {
+    catalog: '/OCProperties<</OCGs[1001 0 R 1002 0 R]/D<</Order[1001 0 R[1002 0 R]]/ON[1001 0 R]/OFF[1002 0 R]>>>>',
+    objects: { 1001: `<</Type/OCG/Name(Walls)${rules}>>`, 1002: '<</Type/OCG/Name(Doors)>>' },
+  })
+  const document = await openEngineDocument(file.slice().buffer)
+  const layers = getDocumentLayers(document) ?? {}
+  const hidden = Object.values(layers).flatMap(({ id, isHidden }) => (isHidden ? [id] : []))
+  const options = buildExportLayers(layers, hidden)
+  if (options) applyLayersToDocument(document, options, true)
+  expect(document.unchangedFile).toEqual(file)
+})
+
 test('writes layers back without doubling them, however often', async () => {
   let document = await openPlan()
   for (let round = 0; round < 2; round++) {

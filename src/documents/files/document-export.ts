@@ -201,7 +201,7 @@ export const disposeAfter =
  */
 const withoutHidden = (records: readonly AnnotationRecord[]): AnnotationRecord[] =>
   records.flatMap((record) => {
-    if (!record.isHidden || isOnlyInFile(record)) return record
+    if (!record.isHidden || record.type === 'documentDereference' || isOnlyInFile(record)) return record
     return record.type === 'documentReference' ? { ...record, type: 'documentDereference' } : []
   })
 
@@ -360,10 +360,6 @@ function findOnlyFile(id: string, records: readonly PageRecord[]): string | unde
   return first && isWhole && !records.some(({ extendedBackground }) => extendedBackground) ? fileOf(first) : undefined
 }
 
-/** Whatever was once removed would still lie in what is written behind a file. */
-const isRemoval = (record: AnnotationRecord) =>
-  record.type === 'documentDereference' || (record.isHidden && !isOnlyInFile(record))
-
 /** Opens the file as it is stored: the one that is open may hold more than that, such as pages that are gone by now. */
 async function withStoredFile<R>(
   fileId: string,
@@ -384,10 +380,12 @@ async function exportFileAsItCame(document: AnyDocument, options: ExportOptions)
   if (!isHandle(document) || !records || pages || !hasLayerSupport || withFlattening) return undefined
   const fileId = findOnlyFile(document.id, records)
   const marked = records.flatMap((_, index) => {
-    const markups = annotations?.[index] ?? []
+    const markups = withoutHidden(annotations?.[index] ?? [])
     return markups.every(isOnlyInFile) ? [] : [[index, markups] as const]
   })
-  if (!fileId || marked.some(([, markups]) => markups.some(isRemoval))) return undefined
+  // What was removed would still lie in a file that others are written behind.
+  const isAnyRemoved = marked.some(([, markups]) => markups.some(({ type }) => type === 'documentDereference'))
+  if (!fileId || isAnyRemoved) return undefined
   const signatures = await document.withResourceKey(fileId, sdkGetSignatures, records[0]?.resourceReference)
   if (marked.length && signatures === 'none') return undefined
   return withStoredFile(fileId, document.id, async (file) => {

@@ -1,6 +1,6 @@
 import { areEqualBytes, joinBytes } from '@/core/values/bytes'
 import { ByteSink } from './byte-sink'
-import { type CrossReference, writeCrossReferenceStream } from './cross-reference'
+import { type CrossReference, lastCrossReference, writeCrossReferenceStream } from './cross-reference'
 import { encryptionOf, sealedNumber } from './encryption'
 import { PdfArray, PdfDict, PdfName, PdfNumber, type PdfObject, PdfRef, PdfStream } from './library'
 import type { ObjectStore } from './object-store'
@@ -111,9 +111,11 @@ function findReachable(store: ObjectStore): Reachable {
 
 const HEADER = '%PDF-1.7\n%\xe2\xe3\xcf\xd3\n'
 
-/** Whether this may have written the file; others begin theirs so, too. */
-export const mayBeOwnSave = (file: Uint8Array): boolean =>
-  new TextDecoder('latin1').decode(file.subarray(0, HEADER.length)) === HEADER
+/** Whether this has written the file. Others begin theirs so, too, but don't end them like this. */
+export function isOwnSave(file: Uint8Array): boolean {
+  const read = (start: number, length: number) => new TextDecoder('latin1').decode(file.subarray(start, start + length))
+  return read(0, HEADER.length) === HEADER && read(lastCrossReference(file), 2000).includes('/W [1 4 2]/Index [')
+}
 
 type NumberOf = (ref: PdfRef) => string
 type Numbered = readonly [number: number, object: PdfObject]
