@@ -41,12 +41,19 @@ a { color: inherit; text-underline-offset: 2px }
 
 /** Signing in and out leads back to the page, which may be served elsewhere. */
 export const pageHeaders = (pageOrigins: readonly string[] = []) => ({
-  'Content-Security-Policy': `default-src 'none'; style-src 'unsafe-inline'; font-src 'self'; form-action ${["'self'", 'com-quillory:', ...pageOrigins].join(' ')}; frame-ancestors 'none'; base-uri 'none'`,
+  'Content-Security-Policy': `default-src 'none'; style-src 'unsafe-inline'; font-src 'self'; img-src data:; form-action ${["'self'", 'com-quillory:', ...pageOrigins].join(' ')}; frame-ancestors 'none'; base-uri 'none'`,
   'Referrer-Policy': 'no-referrer',
   'Cache-Control': 'no-store',
 })
 
 type Markup = ReturnType<typeof html>
+
+const sign = (back: string) =>
+  `<path d="M6.3.2 0 6l6.3 5.8C5.05 10.1 4.4 8.1 4.4 6S5.05 1.9 6.3.2Z" fill="#74d688" />` +
+  `<path d="M8.3 2.7 13 6l-4.7 3.3C7.65 8.3 7.3 7.2 7.3 6s.35-2.3 1-3.3Z" fill="${back}" />`
+
+/** The application's own, so that its tab can be told from others while somebody signs in */
+const TAB_ICON = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="-1 -1.5 15 15">${sign('#5e7ed4')}</svg>`
 
 /** The frame of the server's few pages of its own */
 export const pageFrame = (title: string, content: Markup) => html`<!doctype html>
@@ -54,6 +61,7 @@ export const pageFrame = (title: string, content: Markup) => html`<!doctype html
     <head>
       <meta charset="utf-8" />
       <meta name="viewport" content="width=device-width" />
+      <link rel="icon" href="data:image/svg+xml,${encodeURIComponent(TAB_ICON)}" />
       <title>${title} – Quillory PDF</title>
       <style>
         ${raw(STYLE)}
@@ -62,10 +70,7 @@ export const pageFrame = (title: string, content: Markup) => html`<!doctype html
     <body>
       <main>
         <a class="brand" href="/">
-          <svg width="18" viewBox="0 0 13 12" aria-hidden="true">
-            <path d="M6.3.2 0 6l6.3 5.8C5.05 10.1 4.4 8.1 4.4 6S5.05 1.9 6.3.2Z" fill="#74d688" />
-            <path d="M8.3 2.7 13 6l-4.7 3.3C7.65 8.3 7.3 7.2 7.3 6s.35-2.3 1-3.3Z" fill="currentColor" />
-          </svg>
+          <svg width="18" viewBox="0 0 13 12" aria-hidden="true">${raw(sign('currentColor'))}</svg>
           Quillory PDF
         </a>
         ${content}
