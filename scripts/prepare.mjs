@@ -1,7 +1,7 @@
 import { spawnSync } from 'node:child_process'
 import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
-import { findChromium } from './chromium.mjs'
+import { findChromium, findProgram } from './chromium.mjs'
 
 /** Runs a command with its output on the terminal; ends the whole script when it fails. */
 export function run(command, args) {
@@ -32,18 +32,38 @@ export function ensurePackages() {
   if (!hasPackages()) run('npm', ['ci', '--include=dev'])
 }
 
-/** The tests need a real browser. On Debian it comes from the distribution's own packages. */
-export function ensureChromium() {
-  if (existsSync(findChromium() ?? '')) return
-  if (!process.env.CHROMIUM_PATH) {
-    console.log('Chromium is missing: installing it with apt-get.')
+/** On Debian, all of them come from the distribution's own packages. */
+const BROWSERS = {
+  Chromium: {
+    isThere: () => existsSync(findChromium() ?? ''),
+    packages: ['chromium', 'fonts-liberation'],
+    hint: 'Install it, or name its program in the setting CHROMIUM_PATH.',
+  },
+  Firefox: {
+    isThere: () => findProgram('firefox-esr'),
+    packages: ['firefox-esr'],
+    hint: 'Install firefox-esr.',
+  },
+  WebKit: {
+    isThere: () => findProgram('WebKitWebDriver') && findProgram('Xvfb'),
+    packages: ['webkit2gtk-driver', 'xvfb'],
+    hint: 'Install WebKitGTK with its WebKitWebDriver, and Xvfb.',
+  },
+}
+
+/** The tests need real browsers. */
+export function ensureBrowser(name) {
+  const { isThere, packages, hint } = BROWSERS[name]
+  if (isThere()) return
+  if (name !== 'Chromium' || !process.env.CHROMIUM_PATH) {
+    console.log(`${name} is missing: installing it with apt-get.`)
     const [command, ...prefix] = process.getuid?.() === 0 ? ['apt-get'] : ['sudo', 'apt-get']
     const options = { stdio: 'inherit', env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } }
-    // An update may fail for a source that Chromium doesn't come from.
+    // An update may fail for a source that the browser doesn't come from.
     spawnSync(command, [...prefix, 'update'], options)
-    spawnSync(command, [...prefix, 'install', '-y', '--no-install-recommends', 'chromium', 'fonts-liberation'], options)
-    if (findChromium()) return
+    spawnSync(command, [...prefix, 'install', '-y', '--no-install-recommends', ...packages], options)
+    if (isThere()) return
   }
-  console.error('No Chromium found. Install it, or name its program in the setting CHROMIUM_PATH.')
+  console.error(`No ${name} found. ${hint}`)
   process.exit(1)
 }
