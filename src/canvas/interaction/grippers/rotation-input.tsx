@@ -5,7 +5,7 @@ import { multiplyMatrices, rotationMatrix, transformPoint, uniformScaleMatrix } 
 import { roundTo } from '@/core/values/numbers'
 import { ICON_DEFINITIONS, type IconDefinition } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
-import { readDecimalComma } from '@/ui/kit/input/decimal-comma'
+import { typeNumber } from '@/ui/kit/input/typed-number'
 import { Graphics } from '../../graphics/graphics'
 import { clockwiseDegrees } from '../selection-geometry'
 import type { SelectionTransform } from '../selection-transform'
@@ -86,7 +86,7 @@ export function AngleInput({ name, label, angle, dimensions, point, scale, ...in
           aria-label={label}
           className="w-0 flex-auto appearance-none bg-transparent text-right text-sm tabular-nums outline-none [&::-webkit-inner-spin-button]:hidden"
           value={value}
-          onBeforeInput={readDecimalComma}
+          onBeforeInput={typeNumber}
           onChange={(event) => {
             setValue(event.target.value)
             onChange?.(event.target.value)

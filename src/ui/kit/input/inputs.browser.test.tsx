@@ -220,4 +220,6 @@ test('decimals with a comma are numbers, too, whichever language the user wants 
   await page.getByLabelText('Length').click()
   await userEvent.keyboard('52,5')
   expect(onValueChange).toHaveBeenLastCalledWith('52.5')
+  await userEvent.keyboard('６')
+  expect(onValueChange).toHaveBeenLastCalledWith('52.56')
 })

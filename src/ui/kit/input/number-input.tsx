@@ -5,7 +5,7 @@ import { ICON_DEFINITIONS, type IconDefinition } from '../../icons/icon-definiti
 import { QlIcon } from '../../icons/ql-icon'
 import { cx } from '../../style/class-names'
 import { Button, type ButtonProps } from '../button/button'
-import { readDecimalComma } from './decimal-comma'
+import { typeNumber } from './typed-number'
 
 interface SteppedValue {
   target: { name?: string; value: number }
@@ -190,7 +190,7 @@ export function NumberInput({
       max={finite(max)}
       disabled={disabled}
       aria-invalid={error ? true : undefined}
-      onBeforeInput={readDecimalComma}
+      onBeforeInput={typeNumber}
       onChange={(event) => {
         onValueChange?.(event.target.value)
         onChange?.(event)

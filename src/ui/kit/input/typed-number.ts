@@ -1,0 +1,17 @@
+import type { InputEvent } from 'react'
+import { withPlainDigits } from '@/core/values/numbers'
+
+/**
+ * Browsers take numbers in the language of their menus, whichever the user wants pages in, and silently leave out what it
+ * doesn't know: 52,5 became 525.
+ */
+const knowsComma = () => (0.5).toLocaleString().includes(',')
+
+/** For number fields: half of the world writes and pastes decimals with a comma, and Safari takes no full-width digits. */
+export function typeNumber(event: InputEvent<HTMLInputElement>): void {
+  const plain = withPlainDigits(event.data)
+  const known = /^\d*,\d*$/.test(plain) && !knowsComma() ? plain.replace(',', '.') : plain
+  if (known === event.data) return
+  event.preventDefault()
+  document.execCommand('insertText', false, known)
+}
