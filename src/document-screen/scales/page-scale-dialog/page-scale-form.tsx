@@ -114,7 +114,7 @@ export function PageScaleForm({ pageKey, prefill, onSubmit, onCancel }: PageScal
           <Section title="Scale" error={errors.fromValue ?? errors.toValue}>
             <ScaleFields values={values} errors={errors} change={change} isTraced={prefill !== undefined} />
           </Section>
-          <div className="grid grid-cols-1 gap-4 sm:grid-cols-[132px_1fr]">
+          <div className="flex flex-wrap gap-4 *:first:flex-[1_0_132px] *:nth-2:flex-[999_1_auto]">
             <Section title="Precision">
               <Select.Root
                 value={String(shownPrecision(values))}
