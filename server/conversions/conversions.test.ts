@@ -1,3 +1,4 @@
+import { spawnSync } from 'node:child_process'
 import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { unzipSync } from 'fflate'
@@ -218,13 +219,15 @@ it.runIf(has.office)('a program sees its files, but neither the machine, nor the
   expect(seen).not.toMatch(/the key|^(home|root|srv|eth0|written)$|NODE_|VITEST/m)
 })
 
-it('knows what has only taken too long', async () => {
+it('knows what has only taken too long, and ends it', async () => {
   const silent = { on: () => undefined, postMessage: () => undefined, terminate: () => undefined }
   await expect(createPdfReader(() => silent, { patience: 1 }).summarize('a')).rejects.toThrow(TookTooLong)
-  if (has.office)
-    await withFolder((folder) =>
-      expect(runShutIn(folder, ['sleep', '600'], AbortSignal.timeout(1))).rejects.toThrow(TookTooLong),
-    )
+  if (!has.office) return
+  const duration = String(600 + Math.random())
+  await withFolder((folder) =>
+    expect(runShutIn(folder, ['sleep', duration], AbortSignal.timeout(1000))).rejects.toThrow(TookTooLong),
+  )
+  expect(spawnSync('pgrep', ['-f', `sleep ${duration}`], { encoding: 'utf8' }).stdout).toBe('')
 })
 
 /** Needs a password that nobody has. */

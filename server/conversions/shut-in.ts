@@ -53,12 +53,11 @@ const ENVIRONMENT = { PATH: '/usr/bin:/bin:/usr/sbin:/sbin', HOME: '/tmp', LANG:
 export async function runShutIn(folder: string, command: readonly string[], end: AbortSignal): Promise<void> {
   const spaces = ['--user', '--map-root-user', '--mount', '--net', '--pid', '--ipc', '--uts', '--fork', '--kill-child']
   const shell = ['/bin/sh', '-c', SCRIPT, 'sh', folder, SHOWN.join(' ')]
-  await run('unshare', [...spaces, ...shell, ...command], {
-    env: ENVIRONMENT,
-    signal: end,
-    killSignal: 'SIGKILL',
-    maxBuffer: 2 ** 24,
-  }).catch(({ code, stderr = '' }: { code?: unknown; stderr?: string }) => {
+  if (end.aborted) throw new TookTooLong()
+  const running = run('unshare', [...spaces, ...shell, ...command], { env: ENVIRONMENT, maxBuffer: 2 ** 24 })
+  // It heeds nothing less, and the option "signal" of Node.js 20 sends less.
+  end.addEventListener('abort', () => running.child.kill('SIGKILL'), { once: true })
+  await running.catch(({ code, stderr = '' }: { code?: unknown; stderr?: string }) => {
     if (end.aborted) throw new TookTooLong()
     // Its last words: the whole command would fill the log.
     throw new Error(`${command[0]} ended with ${code}. ${stderr.trim().split('\n').at(-1)?.slice(0, 300)}`)
