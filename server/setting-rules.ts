@@ -18,15 +18,16 @@ const isAddress =
 
 /** A sign of the password that ends the host's part leaves the rest of it, and the @, behind. */
 function hasSoundPassword(text: string): boolean {
-  const { username, password, pathname, hash } = new URL(text)
-  // Half a sign, such as "%2"
-  return !/[@#]/.test(pathname + hash) && !/%(?![\da-f]{2})/i.test(username + password)
+  const { pathname, hash } = new URL(text)
+  return !/[@#]/.test(pathname + hash)
 }
 
-const isFileStore = (text: string) =>
-  isAddress('s3', 's3+http')(text) &&
-  hasSoundPassword(text) &&
-  [new URL(text).username, new URL(text).password, new URL(text).host].every(Boolean)
+function isFileStore(text: string): boolean {
+  if (!isAddress('s3', 's3+http')(text) || !hasSoundPassword(text)) return false
+  const { username, password, host } = new URL(text)
+  // Half a sign, such as "%2": databases and mail servers take it as it is.
+  return Boolean(username && password && host) && !/%(?![\da-f]{2})/i.test(username + password)
+}
 
 /** Sockets are named by their folder. Where one is named behind the ?, there is no host. */
 const isDatabase = (text: string) => {
@@ -34,11 +35,13 @@ const isDatabase = (text: string) => {
   return /^(\/|socket:)/.test(text) || (isAddress('postgres', 'postgresql')(whole) && hasSoundPassword(whole))
 }
 
-const isSite = (text: string) => /^[a-z][\w+.-]*:\/\/[^/?#\s]+\/?$/i.test(text)
+const isSite = (text: string) => /^[a-z][\w+.-]*:\/\/[^/?#\s]+\/*$/i.test(text)
+/** Also any site, and pages without one, such as files */
+const isOrigin = (text: string) => text === '*' || text === 'null' || isSite(text)
 const isHost = (text: string) => /^[^\s/@]+$/.test(text)
 const isWebAddress = isAddress('http', 'https')
-/** Also on this site, and one that begins a mail */
-const isLink = (text: string) => text.startsWith('/') || isAddress('http', 'https', 'mailto')(text)
+/** Also on this site, and one that begins a mail or a call */
+const isLink = (text: string) => /^(\/|[a-z]+:)/i.test(text)
 const isMailAddress = (text: string) => /[^\s<]@[^\s>]/.test(text)
 const areAll = (isRight: (word: string) => boolean) => (text: string) => wordsOf(text).every(isRight)
 
@@ -55,21 +58,21 @@ const RULES: Readonly<Record<string, readonly [isRight: (text: string) => boolea
     (text) => isWebAddress(text) && isSite(text),
     'it takes a whole site such as https://pdf.firm.example, without a path',
   ],
-  BEHIND_PROXY: [(text) => /^(0|1|true|false)$/.test(text), 'it takes 1 or 0'],
-  PAGE_ORIGINS: [areAll(isSite), SITES],
+  BEHIND_PROXY: [(text) => /^(0|1|true|false|yes|no|on|off)$/i.test(text), 'it takes 1 or 0'],
+  PAGE_ORIGINS: [areAll(isOrigin), SITES],
   DATABASE_URL: [isDatabase, `it takes an address such as postgres://NAME:PASSWORD@host/database; ${ENCODED}`],
   FILES_URL: [isFileStore, `it takes an address such as s3://KEY:SECRET@host/bucket; ${ENCODED}`],
   SMTP_URL: [
-    (text) => isAddress('smtp', 'smtps')(text) && new URL(text).host !== '' && hasSoundPassword(text),
+    (text) => isAddress('smtp', 'smtps')(text) && hasSoundPassword(text),
     `it takes an address such as smtp://NAME:PASSWORD@host:587; ${ENCODED}`,
   ],
   MAIL_FROM: [isMailAddress, MAIL_ADDRESS],
   FEEDBACK_ADDRESS: [isMailAddress, MAIL_ADDRESS],
-  FILE_LOADER_ORIGINS: [areAll(isSite), SITES],
+  FILE_LOADER_ORIGINS: [areAll(isOrigin), SITES],
   INTRO_VIDEO_URL: [isLink, LINK],
   INTEGRATION_SERVICE: [isWebAddress, LINK],
   REDIRECT_HOSTS: [areAll(isHost), 'it takes hosts such as firm.example, without https://, parted by blanks'],
-  ADD_ON_ORIGINS: [areAll(isSite), SITES],
+  ADD_ON_ORIGINS: [areAll(isOrigin), SITES],
   STAFF_EMAIL_DOMAIN: [isHost, 'it takes what follows the @, such as firm.example'],
   SUPPORT_URL: [isLink, LINK],
   TERMS_URL: [isLink, LINK],
@@ -79,8 +82,10 @@ const RULES: Readonly<Record<string, readonly [isRight: (text: string) => boolea
 export function checkSettings(environment: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
   const given = Object.fromEntries(Object.entries(environment).filter(([, text]) => text?.trim()))
   for (const [name, [isRight, what]] of Object.entries(RULES)) {
-    const text = given[name]
-    if (text !== undefined && !isRight(text)) throw new WrongSetting(name, what)
+    const text = given[name]?.trim()
+    if (text === undefined) continue
+    if (!isRight(text)) throw new WrongSetting(name, what)
+    given[name] = text
   }
   return given
 }

@@ -11,7 +11,7 @@ it.each([
   ['PORT', 'http'],
   ['PUBLIC_URL', 'pdf.firm.example'],
   ['PUBLIC_URL', 'https://firm.example/pdf'],
-  ['BEHIND_PROXY', 'yes'],
+  ['BEHIND_PROXY', 'nginx'],
   ['DATA_FOLDER', '/dev/null/data'],
   ['DATABASE_URL', 'postgres://office:gehe/im@host/plans'],
   ['DATABASE_URL', 'localhost'],
@@ -27,6 +27,19 @@ it.each([
   ['SUPPORT_URL', 'firm.example/help'],
 ])('names %s where it makes no sense, and says nothing of what it holds: %s', (name, text) => {
   expect(() => read({ [name]: text })).toThrow(new RegExp(`^${name}: (?!.*geh)`))
+})
+
+it('takes what databases, mail servers and browsers understand', () => {
+  const right = {
+    PORT: '4173\r',
+    BEHIND_PROXY: 'True',
+    DATABASE_URL: 'postgres://office:50%off@host/plans',
+    SMTP_URL: 'smtp:host:25',
+    ADD_ON_ORIGINS: '* https://mail.example//',
+    PAGE_ORIGINS: 'null',
+    SUPPORT_URL: 'tel:+4930123',
+  }
+  expect(read(right)).toMatchObject({ port: 4173, isBehindProxy: true, addOnOrigins: '* https://mail.example' })
 })
 
 it('takes what works, and an empty setting for none', () => {

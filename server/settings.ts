@@ -94,7 +94,7 @@ export function readSettings(given: NodeJS.ProcessEnv): Settings {
     port,
     host: environment.HOST ?? 'localhost',
     publicUrl: withoutSlash(environment.PUBLIC_URL ?? `http://localhost:${port}`),
-    isBehindProxy: ['1', 'true'].includes(environment.BEHIND_PROXY ?? ''),
+    isBehindProxy: /^(1|true|yes|on)$/i.test(environment.BEHIND_PROXY ?? ''),
     pageOrigins: sitesOf(environment.PAGE_ORIGINS),
     dataFolder,
     databaseUrl: environment.DATABASE_URL,
