@@ -13,6 +13,7 @@ import { fileUploadCreate } from '@/services/uploads'
 import { withActions } from '@/ui/toasts/toast-actions'
 import { forgetMessage, messageCritical, messageError } from '@/ui/toasts/toasts-slice'
 import { loadExport } from '../download'
+import { tellSignatureEnd } from '../signature-end'
 
 async function disableSync({ id, fileSource }: DocumentRecord): Promise<void> {
   if (fileSource?.syncEnabled) await updateExternalSyncAction({ documentId: id, syncEnabled: false })
@@ -103,6 +104,14 @@ export async function handleExternalSyncError(failure: unknown, documentId: stri
 
 // ---- writing ----
 
+/** Documents whose file in the drive has no signature any more: nobody wants to read so after each change. */
+const unsigned = new Set<string>()
+
+function tellUnsigned(documentId: string): void {
+  if (!unsigned.has(documentId)) tellSignatureEnd([findDocument(documentId)?.title ?? ''])
+  unsigned.add(documentId)
+}
+
 interface WriteOptions {
   /** Also over what others have changed in the drive */
   readonly isOverwrite?: boolean
@@ -126,7 +135,7 @@ export async function exportDocumentToCloud(
     const { exportDocument } = await loadExport()
     // What is drawn from here on goes into the drive the next time.
     const began = performance.now()
-    const file = await exportDocument(documentId)
+    const file = await exportDocument(documentId, { onSignatureEnd: () => tellUnsigned(documentId) })
     const path = () => {
       const age = Math.round(performance.now() - began)
       return documentExportPath({ documentId }, { overwrite: isOverwrite, manual: isManual, age })

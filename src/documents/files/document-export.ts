@@ -432,11 +432,12 @@ export async function exportDocumentAs(
 const withOwnFile = <R>(document: AnyDocument, use: (file: EngineDocumentRef) => Promise<R>): Promise<R> =>
   isHandle(document) ? document.withResourceKey(document.id, use) : use(document)
 
-/** Signed files keep what they were, and get the names behind. */
+/** Signed files keep what they were, and get the names behind, unless that would break a signature: all derive the same. */
 async function getPreparedSignedFile({ id = '', documentId }: EngineDocumentRef): Promise<Blob | undefined> {
   return withStoredFile(id, documentId, async (file) => {
-    if ((await sdkGetSignatures(file)) === 'ended') return undefined
-    await sdkPrepareDocument(file)
+    const signatures = await sdkGetSignatures(file)
+    if (signatures === 'ended') return undefined
+    if (signatures === 'lasting') await sdkPrepareDocument(file)
     return getDocumentPdfFile(file, 'append')
   })
 }
