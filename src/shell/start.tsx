@@ -21,6 +21,7 @@ import { openAuthGate } from './auth-gate/auth-gate'
 import { greetDesktopHost } from './hosts/desktop-host'
 import { watchForNewVersion } from './new-version'
 import { listenForOpenFile } from './open-url/listen-for-files'
+import { hearRestingFingers } from './resting-fingers'
 import { findScreen, type ScreenRow } from './screen-table'
 
 /** The first screen already depends on what was saved, so that comes first. */
@@ -81,6 +82,7 @@ export async function start(root: HTMLElement, screens: readonly ScreenRow[]): P
   // React shows what is missing at first only after 300 ms, however soon it has come. Until then, the page's own splash stands.
   await fetched
   bearWithTranslation()
+  hearRestingFingers()
   const app = createRoot(root)
   app.render(<App screens={screens} />)
   return app

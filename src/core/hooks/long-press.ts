@@ -1,8 +1,8 @@
 import { type MouseEvent, type PointerEvent, useEffect, useRef } from 'react'
 
-const LONG_PRESS_MS = 500
+export const LONG_PRESS_MS = 500
 /** Pixels that a resting finger may move */
-const JITTER = 10
+export const JITTER = 10
 
 interface Press {
   readonly left: number
