@@ -84,7 +84,7 @@ export function AngleInput({ name, label, angle, dimensions, point, scale, ...in
           type="number"
           step="any"
           aria-label={label}
-          className="w-0 flex-auto appearance-none bg-transparent text-right text-sm tabular-nums outline-none [&::-webkit-inner-spin-button]:hidden"
+          className="without-input-arrows w-0 flex-auto bg-transparent text-right text-sm tabular-nums outline-none"
           value={value}
           onBeforeInput={typeNumber}
           onChange={(event) => {

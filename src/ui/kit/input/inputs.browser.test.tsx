@@ -218,7 +218,7 @@ test('decimals with a comma are numbers, too, whichever language the user wants 
   const onValueChange = vi.fn()
   mount(<Input type="number" step="any" aria-label="Length" onValueChange={onValueChange} />)
   await page.getByLabelText('Length').click()
-  await userEvent.keyboard('52,5')
+  await userEvent.keyboard('5x2,5')
   expect(onValueChange).toHaveBeenLastCalledWith('52.5')
   await userEvent.keyboard('６')
   expect(onValueChange).toHaveBeenLastCalledWith('52.56')

@@ -7,11 +7,17 @@ import { withPlainDigits } from '@/core/values/numbers'
  */
 const knowsComma = () => (0.5).toLocaleString().includes(',')
 
-/** For number fields: half of the world writes and pastes decimals with a comma, and Safari takes no full-width digits. */
+/** All but the one in 1e3 */
+const LETTERS = /(?!e)\p{L}/giu
+
+/**
+ * For number fields: half of the world writes and pastes decimals with a comma, and Safari takes no full-width digits.
+ * Firefox takes letters, too, after which the field counts as empty.
+ */
 export function typeNumber(event: InputEvent<HTMLInputElement>): void {
-  const plain = withPlainDigits(event.data)
+  const plain = withPlainDigits(event.data).replace(LETTERS, '')
   const known = /^\d*,\d*$/.test(plain) && !knowsComma() ? plain.replace(',', '.') : plain
   if (known === event.data) return
   event.preventDefault()
-  document.execCommand('insertText', false, known)
+  if (known) document.execCommand('insertText', false, known)
 }
