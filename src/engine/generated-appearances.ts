@@ -88,6 +88,13 @@ function leaveOutKnown(copier: Copier, look: PdfDictionary, own: PdfDictionary |
   }
 }
 
+/** PDFium ends the look of a list that unfolds with the button for that, which is of no use on paper. */
+function leaveOutButton(look: PdfDictionary) {
+  const data = look.data()
+  const start = latin1(data).search(/q\n0\.862745 0\.862745 0\.862745 rg\n\S+ \S+ 13 \S+ re\nf\nQ\n/)
+  if (start >= 0) look.setData(data.slice(0, start))
+}
+
 async function giveLooks({ document: { objects } }: EnginePage, { fields, file }: DrawnFields): Promise<void> {
   const drawing = await EngineDocument.open(file)
   const sheet = drawing.page(0)
@@ -99,6 +106,7 @@ async function giveLooks({ document: { objects } }: EnginePage, { fields, file }
     const form = forms?.dictionary(shown[index]?.[1] ?? '')
     if (!form || shown.length !== fields.length) continue
     leaveOutKnown(copier, form, fonts)
+    leaveOutButton(form)
     const look = copier.copy(form)
     // Boxes to tick have a look for each state.
     const state = field.name('AS')

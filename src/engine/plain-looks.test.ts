@@ -51,13 +51,8 @@ it.each([
   await expectSameWhenFlat(document, shown)
 })
 
-it.each([
-  ['A filled-in text', '/FT/Tx/V(Words)'],
-  ['One letter a box', '/FT/Tx/V(Words)/Ff 16777216/MaxLen 8'],
-  ['A turned text', '/FT/Tx/V(Words)/MK<</R 90/BC[0 0 1]>>'],
-  ['A text that the field above has', '/Parent 1002 0 R'],
-  ['A choice', '/FT/Ch/Ff 131072/V(Words)/Opt[(Words)(Others)]'],
-])('%s in a form that viewers are to draw is seen, also once it is part of the page', async (_, entries) => {
+/** With one field, which viewers are to draw */
+function openForm(entries: string): Promise<EngineDocument> {
   const field = `<</Type/Annot/Subtype/Widget/Rect[20 20 160 60]/F 4/T(field)/AP<</N 1001 0 R>>${entries}>>`
   const file = samplePdf([{ entries: '/Annots[1000 0 R]' }], {
     objects: {
@@ -70,8 +65,26 @@ it.each([
       /Fields[${entries.includes('Parent') ? 1002 : 1000} 0 R]>>`,
     inherited: '/MediaBox[0 0 200 100]',
   })
-  const document = await EngineDocument.open(file)
+  return EngineDocument.open(file)
+}
+
+it.each([
+  ['A filled-in text', '/FT/Tx/V(Words)'],
+  ['One letter a box', '/FT/Tx/V(Words)/Ff 16777216/MaxLen 8'],
+  ['A turned text', '/FT/Tx/V(Words)/MK<</R 90/BC[0 0 1]>>'],
+  ['A text that the field above has', '/Parent 1002 0 R'],
+  ['A choice', '/FT/Ch/V(Words)/Opt[(Words)(Others)]'],
+])('%s in a form that viewers are to draw is seen, also once it is part of the page', async (_, entries) => {
+  const document = await openForm(entries)
   const shown = draw(document.page(0))
   expect(shown.filter((part) => part < 200).length).toBeGreaterThan(500)
   await expectSameWhenFlat(document, shown)
+})
+
+it('a list that unfolds leaves its button behind when it becomes part of the page', async () => {
+  const [list, text] = await Promise.all([
+    openForm('/FT/Ch/Ff 131072/V(Words)/Opt[(Words)]'),
+    openForm('/FT/Tx/V(Words)'),
+  ])
+  await expectSameWhenFlat(list, draw(text.page(0)))
 })
