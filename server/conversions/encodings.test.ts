@@ -3,9 +3,11 @@ import { decodeText } from './encodings'
 
 it.each([
   ['UTF-8', '4772c3b6c39f65', 'Größe'],
+  ['UTF-8 that was cut', '4772c3b6c39f652c2048c3b668652c204cc3a46e6765e282', 'Größe, Höhe, Länge\ufffd'],
   ['windows-1252', '4772f6df653b50726569730a33206db33b31322080', 'Größe;Preis\n3 m³;12 €'],
   ['windows-1252', '444553435249c7c34f3b5155414e544944414445', 'DESCRIÇÃO;QUANTIDADE'],
   ['windows-1251', 'd2eee2e0f03bd6e5ede0', 'Товар;Цена'],
+  ['KOI8-R', 'e4cfc7cfd7cfd2', 'Договор'],
   ['Shift_JIS', '8369838983712c88ea9594', 'ナラヒ,一部'],
   ['Shift_JIS', '956996bc2c909497ca', '品名,数量'],
   ['GBK', 'd0d5c3fb2cb5d8d6b7', '姓名,地址'],

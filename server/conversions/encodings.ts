@@ -58,6 +58,7 @@ const japanese = eastAsian(FREQUENT_LETTERS.japanese + KANA, everydayLetters('sh
 const ENCODINGS: readonly (readonly [name: string, surprise: Surprise, handicap: number])[] = [
   ['windows-1252', western, 0],
   ['windows-1251', cyrillic, 6],
+  ['koi8-r', cyrillic, 7],
   ['shift_jis', japanese, 6],
   ['gbk', eastAsian(FREQUENT_LETTERS.simplified, everydayLetters('gbk', [0xb0, 0xd7], 0xa1)), 6],
   ['big5', eastAsian(FREQUENT_LETTERS.traditional, everydayLetters('big5', [0xa4, 0xc6], 0x40)), 6],
@@ -119,8 +120,16 @@ function guessWide(bytes: Buffer): string | undefined {
   return second > first ? 'utf-16le' : 'utf-16be'
 }
 
+/** Where a file was cut in the middle of a letter, or joined of several, few signs are wrong. */
+function isDamagedUtf8(sample: Buffer): boolean {
+  const text = sample.toString()
+  const count = (signs: RegExp) => text.match(signs)?.length ?? 0
+  return count(/[\u0080-\ufffc]/g) > 2 * count(/\ufffd/g)
+}
+
 function guess(bytes: Buffer): string {
   const sample = takeSample(bytes)
+  if (isDamagedUtf8(sample)) return 'utf-8'
   const found = ENCODINGS.map(([name, surprise, handicap]) => ({
     name,
     sum: surpriseOf(sample, name, surprise) + handicap,
