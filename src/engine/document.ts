@@ -1,7 +1,7 @@
 import { isMemoryError, LimitReachedError } from '@/core/errors'
 import { joinBytes } from '@/core/values/bytes'
 import { PdfRangeError } from './errors'
-import { explainResources } from './explanations'
+import { explainPage } from './explanations'
 import { withFallbackFonts } from './fallback-fonts'
 import { breakFormCircles } from './form-circles'
 import { guardPdfium, loadPdfEngine, type Pdfium } from './loader'
@@ -341,7 +341,7 @@ export class EngineDocument {
     if (failure) throw failure
     const { objectNumber } = this.objects.makeIndirect(page.dictionary)
     breakFormCircles(page.resources)
-    explainResources(page)
+    explainPage(page)
     let isRead = false
     const read = (copy: PdfiumCopy) =>
       guardPdfium((pdfium) => {

@@ -88,3 +88,12 @@ it('a list that unfolds leaves its button behind when it becomes part of the pag
   ])
   await expectSameWhenFlat(list, draw(text.page(0)))
 })
+
+it('Hebrew words that viewers are to draw stand in their order, with the numbers among them', async () => {
+  const text = [...'\ufeffדירה 12'].map((letter) => letter.charCodeAt(0).toString(16).padStart(4, '0'))
+  const document = await openForm(`/FT/Tx/V<${text.join('')}>`)
+  await drawBareAnnotations(document.page(0))
+  const look = document.page(0).annotations[0]?.dictionary('AP')?.dictionary('N')?.data()
+  const shown = [...new TextDecoder('windows-1255').decode(look).matchAll(/\((.*)\) Tj/g)].map(([, part]) => part)
+  expect(shown.join('')).toBe('12 הריד')
+})
