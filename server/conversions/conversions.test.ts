@@ -183,6 +183,22 @@ it.runIf(has.office)('numbers of a table stay under their headings, also where a
   ])
 })
 
+it.each([
+  [
+    'goes on in its cell',
+    '72 700 Td (nseq) Tj 60 0 Td (How many sequences were found for this pro-) Tj 0 -14 Td (file, or any other) Tj',
+    'nseq\tHow many sequences were found for this profile, or any other',
+  ],
+  [
+    'has wide gaps between its sentences',
+    '72 700 Td [(We have seen it all. )-700(The rest comes)] TJ 0 -14 Td [(when we have it all. )-700(Then we go)] TJ',
+    'We have seen it all. The rest comes when we have it all. Then we go',
+  ],
+])('a text that %s stays whole', async (_name, lines, text) => {
+  const file = samplePdf([{ content: `BT /F1 12 Tf ${lines} ET` }], { inherited: '/MediaBox[0 0 400 792]' })
+  expect(new TextDecoder().decode(await convert('pdf', 'txt', file)).trim()).toBe(text)
+})
+
 it.runIf(has.office).each([
   ['txt', Buffer.from('Gr\xfc\xdfe', 'latin1'), 'Grüße'],
   ['csv', 'Größe;Preis;Nr.;Maß\n"12; 5";12.50;00123;3/4', 'Größe Preis Nr. Maß 12; 5 12.50 00123 3/4'],

@@ -33,6 +33,8 @@ export interface Paragraph {
   readonly isCentred: boolean
   /** Of a table's row, parted by tabs. The first one begins at the indent, or behind a tab of its own. */
   readonly cells: readonly Cell[]
+  /** How much further to the right than the indent all lines but the first begin, as the last cell goes on there */
+  readonly hanging: number
 }
 
 /** What has to be looked at: a part of the page as it is seen */
@@ -102,6 +104,14 @@ function joinRows(lines: readonly Line[]): Line[] {
   return rows
 }
 
+/** "nseq    The number of sequences that" / "        were found": only words of a sentence surely belong to it. */
+const goesOnInCell = (above: Line, line: Line) =>
+  line.cells.length === 1 &&
+  Math.abs((above.cells.at(-1)?.left ?? 0) - line.box.left) < 1 &&
+  /^\p{Ll}/u.test(textOf(line)) &&
+  /( [^\t]+){2}$/.test(textOf(above)) &&
+  !/[.:!?]$/.test(textOf(above))
+
 /** Lines below each other, set alike: one paragraph or several */
 function continues(above: Line, line: Line): boolean {
   const gap = line.box.top - above.box.bottom
@@ -113,7 +123,7 @@ function continues(above: Line, line: Line): boolean {
     gap < 0.7 * line.size &&
     line.box.left < above.box.right &&
     line.box.right > above.box.left &&
-    ![above, line].some((one) => textOf(one).includes('\t')) &&
+    ((above.cells.length === 1 && line.cells.length === 1) || goesOnInCell(above, line)) &&
     !LIST_ITEM.test(textOf(line))
   )
 }
@@ -194,7 +204,7 @@ function readCells(
   page: { left: number; width: number },
 ): Cell[] {
   // There, tab stops would count from the right.
-  if (!line?.isUpright || next || isRightToLeft(textOf(line))) return []
+  if (!line?.isUpright || (next && line.cells.length === 1) || isRightToLeft(textOf(line))) return []
   const texts = textOf(line).split('\t')
   const others = rows.flatMap(({ cells }) => cells)
   const cells = line.cells.map((cell, index) => {
@@ -239,15 +249,17 @@ export function readFlowingPage(page: EnginePage, { withFigures }: { readonly wi
         Math.abs(rectCenter(line.box).x - middle) < 3 &&
         !beginsWithOthers(line, lines),
     )
-    const indent = Math.max(0, Math.min(...paragraph.map((line) => line.box.left)) - left)
+    const wanted = Math.max(0, Math.min(...paragraph.map((line) => line.box.left)) - left)
+    const indent = isCentred || wanted > width / 4 || (cells[0] && cells[0].side !== 'left') ? 0 : wanted
     blocks.push({
       kind: 'text',
       runs: joinRuns(paragraph),
       size: Math.max(...paragraph.map(({ size }) => size)),
-      indent: isCentred || indent > width / 4 || (cells[0] && cells[0].side !== 'left') ? 0 : indent,
+      indent,
       spaceAbove: Math.min(30, Math.max(0, box.top - bottom)),
       isCentred,
       cells,
+      hanging: paragraph.length > 1 ? Math.max(0, (cells.at(-1)?.left ?? 0) - indent) : 0,
     })
     bottom = box.bottom
   }

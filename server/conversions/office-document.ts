@@ -57,12 +57,12 @@ const moveCell = (cell: Cell, by: number): Cell => ({ ...cell, left: cell.left +
 /** Only what stands at the paragraph's indent needs none. */
 const needsTab = ({ cells: [first], indent }: Paragraph) => first !== undefined && first.left - indent > 0.1
 
-/** They count from the indent. */
+/** They count from where most lines begin. */
 function writeTabStops(paragraph: Paragraph): string {
-  const { cells, indent } = paragraph
+  const { cells, indent, hanging } = paragraph
   const stops = cells.slice(needsTab(paragraph) ? 0 : 1).map(({ left, right, side }) => {
     const place = { left, right, center: (left + right) / 2 }[side]
-    return element('style:tab-stop', { 'style:position': points(place - indent), 'style:type': side })
+    return element('style:tab-stop', { 'style:position': points(place - indent - hanging), 'style:type': side })
   })
   return stops.length > 0 ? element('style:tab-stops', {}, stops.join('')) : ''
 }
@@ -142,7 +142,8 @@ export function toOfficeDocument(pages: readonly WrittenPage[], scale: number): 
       .join('')
 
   const looksOf = (paragraph: Paragraph): Attributes => ({
-    'fo:margin-left': points(paragraph.indent),
+    'fo:margin-left': points(paragraph.indent + paragraph.hanging),
+    'fo:text-indent': paragraph.hanging ? points(-paragraph.hanging) : undefined,
     'fo:margin-top': points(paragraph.spaceAbove * scale ** 3),
     'fo:text-align': paragraph.isCentred ? 'center' : undefined,
     'style:writing-mode': isRightToLeft(textOfParagraph(paragraph)) ? 'rl-tb' : undefined,

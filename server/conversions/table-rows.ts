@@ -16,6 +16,9 @@ const NUMBER = /^[^\p{L}]*\d[^\p{L}]*$/u
 /** "2.1", "(a)", "§ 4": what follows is a text, and may go on in the next line */
 const CLAUSE = /^(§ ?)?\(?(\d{1,3}(\.\d{1,3})*|[a-z]{1,3}|[IVX]+)[.)]?$/
 
+/** After a sentence, justified text has the widest gaps. */
+const SENTENCE = /( .*){3}[.:!?]$/
+
 /** Between two words, or two parts of a row that stand far from each other */
 interface Gap {
   readonly line: TextLine
@@ -55,7 +58,13 @@ function findGaps(line: TextLine, isAlone: boolean): { readonly gap: Gap; readon
   const areNumbers = words.filter((word) => NUMBER.test(word)).length >= words.length / 2
   return gaps.flatMap((gap, word) => {
     const [width, before] = [gap.end - gap.start, text.slice(0, gap.index)]
-    if (width < CELL_GAP * line.size || LIST_ITEM.test(`${before} `) || (isAlone && CLAUSE.test(before))) return []
+    const isSentence = SENTENCE.test(before) && /^\p{Lu}/u.test(words[word + 1] ?? '')
+    if (
+      width < (isSentence ? 2 : 1) * CELL_GAP * line.size ||
+      LIST_ITEM.test(`${before} `) ||
+      (isAlone && CLAUSE.test(before))
+    )
+      return []
     const isNumber = [words[word], words[word + 1]].some((one) => NUMBER.test(one ?? ''))
     return [{ gap, isClear: width > 2.2 * narrowest || (areNumbers && isNumber) }]
   })

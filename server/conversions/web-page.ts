@@ -20,7 +20,7 @@ function endOf(cells: readonly Cell[], index: number): number {
 }
 
 /** Web pages know no tab stops: each cell gets its room. Tabs stay between them, without a width, for whoever copies the row. */
-function writeCells({ runs, cells, indent }: Paragraph): string {
+function writeCells({ runs, cells, indent, hanging }: Paragraph): string {
   const texts: string[] = ['']
   for (const run of runs)
     for (const [index, text] of run.text.split('\t').entries()) {
@@ -29,6 +29,8 @@ function writeCells({ runs, cells, indent }: Paragraph): string {
     }
   return texts
     .map((text, index) => {
+      // It goes on in the next line.
+      if (hanging && index === cells.length - 1) return text
       const { left, right, side } = cells[index] ?? { left: 0, right: 0, side: 'left' }
       const [start, end] = [index > 0 ? endOf(cells, index - 1) : indent, endOf(cells, index)]
       const place =
@@ -41,10 +43,11 @@ function writeCells({ runs, cells, indent }: Paragraph): string {
 }
 
 function toParagraph(paragraph: Paragraph): string {
-  const { runs, size, indent, spaceAbove, isCentred, cells } = paragraph
+  const { runs, size, indent, spaceAbove, isCentred, cells, hanging } = paragraph
   const text = cells.length > 0 ? writeCells(paragraph) : runs.map(writeRun).join('')
-  const style = `font-size:${round(size)}pt;margin:${round(spaceAbove)}pt 0 0 ${round(indent)}pt`
-  return `<p dir="auto" style="${style}${isCentred ? ';text-align:center' : ''}">${text}</p>`
+  const style = `font-size:${round(size)}pt;margin:${round(spaceAbove)}pt 0 0 ${round(indent + hanging)}pt`
+  const more = `${isCentred ? ';text-align:center' : ''}${hanging ? `;text-indent:${round(-hanging)}pt;white-space:pre-wrap` : ''}`
+  return `<p dir="auto" style="${style}${more}">${text}</p>`
 }
 
 /** For devices without that font: much wider letters would push a table's columns aside. */
@@ -79,8 +82,8 @@ export function toWebPage(pages: readonly WrittenPage[]): string {
 body{margin:0 auto;width:fit-content;max-width:100%;font-family:"${escapeMarkup(family)}",${genericOf(family)};line-height:1.25}
 section{border-bottom:1px solid #ccc;break-after:page}
 p{white-space:pre-wrap}
-p:has(span){tab-size:0}
-span{display:inline-block;box-sizing:border-box;white-space:pre}
+p:has(span){tab-size:0;white-space:pre}
+span{display:inline-block;box-sizing:border-box;white-space:pre;text-indent:0}
 img{display:block;max-width:100%;margin-top:12pt}
 </style>
 </head>
