@@ -186,6 +186,8 @@ export class EnginePage {
       return appearance && placement ? [{ appearance, placement, layer: annotation.dictionary('OC') }] : []
     })
     if (looks.length) {
+      // Some programs leave that out: annotations show such a look all the same, pages don't.
+      for (const { appearance } of looks) appearance.set('Subtype', name('Form'))
       const layers = [...new Set(looks.flatMap(({ layer }) => layer ?? []))]
       const layerKeys = layers.length ? this.addResources('Properties', layers) : []
       const keys = this.addResources(

@@ -81,6 +81,20 @@ it.each([
   await expectSameWhenFlat(document, shown)
 })
 
+it('a look that is not said to be a form is seen once it is part of the page', async () => {
+  const file = samplePdf([{ entries: '/Annots[1000 0 R]' }], {
+    objects: {
+      1000: '<</Type/Annot/Subtype/Stamp/Rect[20 20 160 60]/F 4/AP<</N 1001 0 R>>>>',
+      1001: ['/BBox[0 0 140 40]', '1 0 0 rg 0 0 140 40 re f'],
+    },
+    inherited: '/MediaBox[0 0 200 100]',
+  })
+  const document = await EngineDocument.open(file)
+  const shown = draw(document.page(0))
+  expect(shown.filter((part) => part < 200).length).toBeGreaterThan(500)
+  await expectSameWhenFlat(document, shown)
+})
+
 it('a list that unfolds leaves its button behind when it becomes part of the page', async () => {
   const [list, text] = await Promise.all([
     openForm('/FT/Ch/Ff 131072/V(Words)/Opt[(Words)]'),
