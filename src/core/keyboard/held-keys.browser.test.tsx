@@ -11,7 +11,7 @@ type Init = KeyboardEventInit & { keyCode?: number }
 function press(type: string, key: string, init: Init = {}, target: EventTarget = document.body) {
   const codes: Record<string, number> = { Shift: 16, Meta: 91, Escape: 27 }
   const keyCode = codes[key] ?? key.toUpperCase().charCodeAt(0)
-  target.dispatchEvent(new KeyboardEvent(type, { key, keyCode, bubbles: true, ...init }))
+  return target.dispatchEvent(new KeyboardEvent(type, { key, keyCode, bubbles: true, cancelable: true, ...init }))
 }
 
 afterEach(() => {
@@ -36,6 +36,15 @@ test('releasing Command releases the keys whose release was never reported', () 
   press('keydown', 'k', { metaKey: true })
   press('keyup', 'Meta')
   expect(isShortcutHeld(transformWithProperties)).toBe(false)
+})
+
+test('Alt opens the menu of the window when it comes up, but not after a drag', () => {
+  const opensMenu = (buttons: number) => {
+    press('keydown', 'Alt', { altKey: true })
+    document.body.dispatchEvent(new PointerEvent('pointermove', { bubbles: true, altKey: true, buttons }))
+    return press('keyup', 'Alt')
+  }
+  expect([0, 1, 0].map(opensMenu)).toEqual([true, false, true])
 })
 
 function Probe() {

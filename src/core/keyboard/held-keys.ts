@@ -15,13 +15,22 @@ let modifiers = NO_MODIFIERS
 /** From a key's value ("Shift", "a") to its last keydown event while it is down. */
 export const HELD_KEYS: ReadonlyMap<string, KeyboardEvent> = held
 
+/** Alt alone opens the menu of the window when it comes up, but not after it was held during a drag. */
+let isAltUsed = false
+
 function press(event: KeyboardEvent) {
+  if (event.key === 'Alt' && !event.repeat) isAltUsed = false
   modifiers = event
   held.set(event.key, event)
   changes.emit(event.key, [true, event])
 }
 
+function drag({ altKey, buttons }: PointerEvent) {
+  if (altKey && buttons !== 0) isAltUsed = true
+}
+
 function release(event: KeyboardEvent) {
+  if (event.key === 'Alt' && isAltUsed) event.preventDefault()
   modifiers = event
   for (const [key, { keyCode }] of held) {
     // With Shift pressed meanwhile, "a" comes up as "A". And while Command is down, macOS reports no other key's release.
@@ -43,6 +52,7 @@ function releaseAll() {
 if (globalThis.document) {
   document.addEventListener('keydown', press, true)
   document.addEventListener('keyup', release, true)
+  document.addEventListener('pointermove', drag, true)
   window.addEventListener('blur', releaseAll)
   document.addEventListener('visibilitychange', () => document.hidden && releaseAll())
 }
