@@ -45,9 +45,10 @@ async function tryToSend(db: Database, settings: Settings, { id, sealed, tries }
     .sendMail({ from: settings.mailFrom, ...mail })
     .then(
       () => undefined,
-      (failure: Error & { responseCode?: number }) => failure,
+      (failure: Error & { code?: string; responseCode?: number }) => failure,
     )
-  const isRefused = failure?.responseCode !== undefined && failure.responseCode >= 500
+  // A wrong password is ours, and may be mended meanwhile.
+  const isRefused = failure?.code !== 'EAUTH' && (failure?.responseCode ?? 0) >= 500
   const wait = failure && !isRefused ? WAITS[tries] : undefined
   if (failure) {
     const next = wait ? `It is tried again in ${wait} min.` : 'It is given up.'
