@@ -223,3 +223,17 @@ test('decimals with a comma are numbers, too, whichever language the user wants 
   await userEvent.keyboard('６')
   expect(onValueChange).toHaveBeenLastCalledWith('52.56')
 })
+
+test('a length may be pasted as other programs write it', async () => {
+  const onValueChange = vi.fn()
+  mount(
+    <>
+      <Input autoFocus="select" defaultValue="-1 002,5 m" />
+      <Input type="number" step="any" aria-label="Length" onValueChange={onValueChange} />
+    </>,
+  )
+  await userEvent.copy()
+  await page.getByLabelText('Length').click()
+  await userEvent.paste()
+  expect(onValueChange).toHaveBeenLastCalledWith('-1002.5')
+})

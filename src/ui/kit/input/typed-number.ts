@@ -1,22 +1,23 @@
 import type { InputEvent } from 'react'
+import { isFirefox } from '@/core/platform/platform'
 import { withPlainDigits } from '@/core/values/numbers'
 
 /**
  * Browsers take numbers in the language of their menus, whichever the user wants pages in, and silently leave out what it
- * doesn't know: 52,5 became 525.
+ * doesn't know: 52,5 became 525. Firefox takes them in the page's own, which is English.
  */
-const knowsComma = () => (0.5).toLocaleString().includes(',')
+const knowsComma = () => !isFirefox() && (0.5).toLocaleString().includes(',')
 
-/** All but the one in 1e3 */
-const LETTERS = /(?!e)\p{L}/giu
+/** Of a unit, for example, but not the letter in 1e3 */
+const LETTERS_AND_SPACES = /(?!e)[\p{L}\s]/giu
 
 /**
  * For number fields: half of the world writes and pastes decimals with a comma, and Safari takes no full-width digits.
  * Firefox takes letters, too, after which the field counts as empty.
  */
 export function typeNumber(event: InputEvent<HTMLInputElement>): void {
-  const plain = withPlainDigits(event.data).replace(LETTERS, '')
-  const known = /^\d*,\d*$/.test(plain) && !knowsComma() ? plain.replace(',', '.') : plain
+  const plain = withPlainDigits(event.data).replace(LETTERS_AND_SPACES, '')
+  const known = /^-?\d*,\d*$/.test(plain) && !knowsComma() ? plain.replace(',', '.') : plain
   if (known === event.data) return
   event.preventDefault()
   if (known) document.execCommand('insertText', false, known)
