@@ -161,3 +161,20 @@ it('takes no field along that only a button names, nor the tags that a link lead
   const [city] = target.page(1).annotations
   expect([fieldsOf(0, 'Fields'), fieldsOf(2, 'T')]).toEqual([['other', city], [city]])
 })
+
+it('keeps the place of a bookmark that has it in common with a link on an earlier page', async () => {
+  const file = samplePdf([{ entries: '/Annots[1000 0 R]' }, {}], {
+    catalog: '/Outlines 1001 0 R',
+    objects: {
+      1000: link('/A 1003 0 R'),
+      1001: '<</First 1002 0 R/Last 1002 0 R>>',
+      1002: '<</Title(Roof)/Parent 1001 0 R/A 1003 0 R>>',
+      1003: '<</S/GoTo/D[100002 0 R/Fit]>>',
+    },
+  })
+  const source = await EngineDocument.open(file)
+  const target = await EngineDocument.create()
+  for (const page of source.pages) target.insertPages(target.pageCount, [page])
+  target.takeProperties(source)
+  expect(readOutline(target)).toMatchObject([{ title: 'Roof', target: { pageIndex: 1 } }])
+})

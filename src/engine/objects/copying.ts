@@ -25,8 +25,8 @@ export class Copier {
   private readonly done = new Map<PdfObject, PdfObject>()
   private readonly pending: [PdfDictionary, PdfDictionary][] = []
   private isFilling = false
-  /** By fields that have not come along yet: the lists that name them. */
-  private readonly awaited = new Map<PdfObject, PdfArray[]>()
+  /** By pages and fields that have not come along yet: what puts them into the lists that name them. */
+  private readonly awaited = new Map<PdfObject, ((copy: PdfObject) => void)[]>()
   /** Form fields that came along; the target's form must list them. */
   readonly fields: PdfDictionary[] = []
   /** Layers that came along; the target must list them, or hidden ones appear. */
@@ -41,8 +41,14 @@ export class Copier {
   link(from: PdfDictionary, to: PdfDictionary) {
     const copy = this.target.toObject(to)
     this.done.set(from.raw, copy)
-    for (const list of this.awaited.get(from.raw) ?? []) list.push(copy)
+    for (const enter of this.awaited.get(from.raw) ?? []) enter(copy)
     this.awaited.delete(from.raw)
+  }
+
+  private wait(object: PdfObject, enter: (copy: PdfObject) => void) {
+    const others = this.awaited.get(object)
+    if (others) others.push(enter)
+    else this.awaited.set(object, [enter])
   }
 
   /** What stands for the dictionary in the target, if it came along. */
@@ -163,7 +169,7 @@ export class Copier {
       }
       const known = this.done.get(field)
       if (known) copy.push(known)
-      else this.awaited.set(field, [...(this.awaited.get(field) ?? []), copy])
+      else this.wait(field, (twin) => copy.push(twin))
     }
     return copy
   }
@@ -188,7 +194,15 @@ export class Copier {
       this.fill(copy, value, depth)
       return copy
     }
-    if (value instanceof PdfArray) return new PdfArray([...value].map((entry) => this.copyValue(entry, depth + 1)))
+    if (value instanceof PdfArray) return this.copyList(value, depth)
     return value
+  }
+
+  private copyList(list: PdfArray, depth: number): PdfArray {
+    const copy = new PdfArray([...list].map((entry) => this.copyValue(entry, depth + 1)))
+    // A link may share the place that it leads to with a bookmark, which comes after all pages.
+    const page = list.at(0) instanceof PdfRef && copy.at(0) === PdfNull.instance && this.source.resolve(list.at(0))
+    if (page) this.wait(page, (twin) => copy.set(0, twin))
+    return copy
   }
 }
