@@ -53,7 +53,9 @@ function toParagraph(paragraph: Paragraph): string {
 /** For devices without that font: much wider letters would push a table's columns aside. */
 function genericOf(family: string): string {
   if (/mono|courier|consol/i.test(family)) return 'monospace'
-  return /(?<!sans ?)serif|times|roman|georgia|garamond|cambria|palatino/i.test(family) ? 'serif' : 'sans-serif'
+  return /(?<!sans ?)serif|times|roman|georgia|garamond|cambria|palatino|palladio/i.test(family)
+    ? 'serif'
+    : 'sans-serif'
 }
 
 /** A page that holds its pictures itself; each page of the document is a section of it. */
@@ -68,9 +70,8 @@ export function toWebPage(pages: readonly WrittenPage[]): string {
     return `<section style="${style}">\n${content.join('\n')}\n</section>`
   })
   const paragraphs = pages.flatMap(({ blocks }) => blocks.filter((block) => block.kind === 'text'))
-  const lengthOf = (paragraph: Paragraph) => textOfParagraph(paragraph).length
-  const [longest] = [...paragraphs].sort((a, b) => lengthOf(b) - lengthOf(a))
-  const { family } = readFontName(longest?.runs[0]?.font ?? '')
+  const [longest] = paragraphs.flatMap(({ runs }) => runs).sort((a, b) => b.text.length - a.text.length)
+  const { family } = readFontName(longest?.font ?? '')
   const title = paragraphs[0] ? textOfParagraph(paragraphs[0]) : 'Document'
   return `<!doctype html>
 <html>
