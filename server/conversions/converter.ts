@@ -130,7 +130,10 @@ export async function createConverter(reader: PdfReader) {
           await copyFile(path, source)
           const pages = to === 'pdf' ? 0 : ((await reader.checkOpening(source)) ?? 0)
           const longest = Math.min(LONGEST_OF_ALL, LONGEST + pages * FOR_EACH_PAGE)
-          const end = AbortSignal.any([listening, AbortSignal.timeout(longest)])
+          const limit = AbortSignal.timeout(longest)
+          // Node.js 20 forgets a limit that only "any" has heard of, and it never comes.
+          limit.addEventListener('abort', () => undefined)
+          const end = AbortSignal.any([listening, limit])
           const made = await (to === 'pdf' ? toPdf(folder, name, end) : fromPdf(folder, source, to, end))
           return typeof made === 'string' ? readFile(made) : made
         })
