@@ -1,5 +1,11 @@
 import { ContextMenu as ContextMenuPrimitive, DropdownMenu as DropdownPrimitive } from 'radix-ui'
-import type { ComponentProps, ComponentType, FunctionComponent, ReactNode } from 'react'
+import type {
+  ComponentProps,
+  ComponentType,
+  FunctionComponent,
+  ReactNode,
+  PointerEvent as ReactPointerEvent,
+} from 'react'
 import { ICON_DEFINITIONS, type IconDefinition } from '../icons/icon-definitions'
 import { QlIcon, type QlIconProps } from '../icons/ql-icon'
 import { cx } from '../style/class-names'
@@ -193,6 +199,24 @@ function leaveFocusToDialog(event: Event): void {
   if (isDialogFocused()) event.preventDefault()
 }
 
+/** Pixels that a hand may move during a click */
+const CLICK_RADIUS = 12
+
+let press: Pick<PointerEvent, 'clientX' | 'clientY'> = { clientX: 0, clientY: 0 }
+globalThis.document?.addEventListener(
+  'pointerdown',
+  (event) => {
+    press = event
+  },
+  { capture: true },
+)
+
+/** Who opens a menu can go on to an entry and let go there. Near the edge of the window, one lies under the pointer at once. */
+function chooseNothingByClick(release: ReactPointerEvent): void {
+  const distance = Math.hypot(release.clientX - press.clientX, release.clientY - press.clientY)
+  if (distance < CLICK_RADIUS) release.preventDefault()
+}
+
 function createMenuContent<P extends { className?: string; children?: ReactNode }>(
   content: ComponentType<P>,
   portalPrimitive: ComponentType<{ container?: HTMLElement | null; children?: ReactNode }>,
@@ -217,6 +241,7 @@ function createMenuContent<P extends { className?: string; children?: ReactNode 
         {...PLACES.get(content)}
         {...KEY_FOCUS}
         onCloseAutoFocus={leaveFocusToDialog}
+        onPointerUpCapture={chooseNothingByClick}
         {...rest}
         className={cx(
           theme,

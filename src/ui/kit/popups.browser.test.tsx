@@ -6,7 +6,7 @@ import { Button } from './button/button'
 import { IconButton } from './button/icon-button'
 import { Dialog } from './dialog/dialog'
 import { Input } from './input/input'
-import { DropdownMenu } from './menu'
+import { ContextMenu, DropdownMenu } from './menu'
 import { find, mount } from './mount'
 import { PopConfirm, Popover } from './popover'
 import { Tooltip } from './tooltip'
@@ -47,6 +47,27 @@ test('a menu opens in the application’s root in the theme of its place, and st
   expect(onSelect).toHaveBeenCalledTimes(2)
   await vi.waitFor(() => expect(document.querySelector('[role=menu]')).toBeNull())
   await vi.waitFor(() => expect(document.activeElement?.textContent).toBe('Edit'))
+})
+
+test('a hand that moves a little in a right click chooses nothing; one that goes on to an entry chooses that', async () => {
+  const onSelect = vi.fn()
+  mount(
+    <ContextMenu.Root>
+      <ContextMenu.Trigger>Page</ContextMenu.Trigger>
+      <ContextMenu.Content>
+        <ContextMenu.Item onSelect={onSelect}>Delete</ContextMenu.Item>
+      </ContextMenu.Content>
+    </ContextMenu.Root>,
+  )
+  const at = (x: number) => ({ bubbles: true, cancelable: true, button: 2, clientX: x, clientY: 50 })
+  const trigger = page.getByText('Page').element()
+  trigger.dispatchEvent(new PointerEvent('pointerdown', at(50)))
+  trigger.dispatchEvent(new MouseEvent('contextmenu', at(50)))
+  const entry = await vi.waitFor(() => find('[role=menuitem]'))
+  entry.dispatchEvent(new PointerEvent('pointerup', at(57)))
+  expect(onSelect).not.toHaveBeenCalled()
+  entry.dispatchEvent(new PointerEvent('pointerup', at(90)))
+  expect(onSelect).toHaveBeenCalledOnce()
 })
 
 test('a tooltip shows what it has to say, and nothing when that is nothing', async () => {
