@@ -62,6 +62,15 @@ test('whichever tab is closed, its neighbour is shown; the last one leads home',
   expect(shownDocument()).toBeUndefined()
 })
 
+test('the middle button closes a tab, and opens no window with it', async () => {
+  const opened: boolean[] = []
+  const note = ({ defaultPrevented }: Event) => opened.push(!defaultPrevented)
+  window.addEventListener('auxclick', note, { once: true })
+  await tab('b').click({ button: 'middle' })
+  await expect.poll(titles).toBe('a c')
+  expect(opened).toEqual([false])
+})
+
 test('a finger that rests on a tab opens its menu, and no document', async () => {
   const { left, top } = tab('b').element().getBoundingClientRect()
   await realInput.touch('start', [left + 20, top + 10])

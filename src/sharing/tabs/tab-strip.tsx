@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type PointerEvent, useEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, type MouseEvent, type PointerEvent, useEffect, useRef, useState } from 'react'
 import { type MenuPlace, PointMenu } from '@/canvas/interaction/context-menu/point-menu'
 import { useScrollOverflow } from '@/core/hooks/elements'
 import { useLongPress } from '@/core/hooks/long-press'
@@ -67,12 +67,18 @@ function Tab({ tab, document, isActive, isStop, onClose, ...rest }: TabProps) {
     return () => size.disconnect()
   }, [isActive])
   const { onMenu, onPointerEnter } = rest
+  function closeByMiddleButton(event: MouseEvent) {
+    if (event.button !== 1) return
+    // Else the browser opens the link.
+    event.preventDefault()
+    onClose()
+  }
   return (
     <div
       ref={element}
       {...useLongPress(onMenu)}
       onPointerEnter={onPointerEnter}
-      onAuxClick={({ button }) => button === 1 && onClose()}
+      onAuxClick={closeByMiddleButton}
       className={cx(
         'group relative flex h-[34px] w-[230px] min-w-[170px] shrink items-center rounded-t-[9px] bg-(--tab) text-xs',
         FEET,
