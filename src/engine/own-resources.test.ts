@@ -1,3 +1,4 @@
+import { zlibSync } from 'fflate'
 import { beforeAll, expect, it } from 'vitest'
 import { EngineDocument } from './document'
 import { loadNodeEngine } from './node-engine'
@@ -78,12 +79,19 @@ it('leaves nothing of a deleted page in the file, and all of the others', async 
   expect(picturesIn(document)).toEqual(['a2', 'b2'])
 })
 
-it('keeps everything for a page whose drawing can’t be read', async () => {
+const packed = (content: string) => Buffer.from(zlibSync(new TextEncoder().encode(content))).toString('latin1')
+
+it.each([
+  ['all of an unreadable page', '/Filter/Unknown', '/P Do'.repeat(9), ['a1']],
+  ['nothing of an empty one', '/Filter/FlateDecode', packed(''), []],
+  // Some programs leave out the last bytes.
+  ['what a long one shows first', '/Filter/FlateDecode', packed(`/P Do${' '.repeat(200_000)}`).slice(0, -4), ['a1']],
+])('keeps %s', async (_, filter, data, pictures) => {
   const file = samplePdf([{ entries: '/Contents 1001 0 R' }, {}], {
     inherited: '/MediaBox[0 0 9 9]/Resources<</XObject<</P 1000 0 R>>>>',
-    objects: { 1000: picture('a1'), 1001: ['/Filter/Unknown', 'P'] },
+    objects: { 1000: picture('a1'), 1001: [filter, data] },
   })
   const document = await EngineDocument.open(file)
   document.removePage(1)
-  expect(picturesIn(document)).toEqual(['a1'])
+  expect(picturesIn(document)).toEqual(pictures)
 })

@@ -105,6 +105,9 @@ function findGuests(resources: PdfDictionary): Guests {
   return guests
 }
 
+/** Many programs write empty streams, which take up to a dozen bytes when they are packed. */
+const MOST_FOR_NOTHING = 16
+
 /** What the drawings call by name. Undefined where one can't be read: then all may be in use. */
 function findUsedNames(drawings: readonly PdfDictionary[], guests: Guests): Set<string> | undefined {
   const used = new Set<string>()
@@ -112,7 +115,7 @@ function findUsedNames(drawings: readonly PdfDictionary[], guests: Guests): Set<
   const streams = new Set(drawings.flatMap(streamsOf))
   for (const stream of streams) {
     const content = stream.data()
-    if (!content.length && stream.encodedData().length) return undefined
+    if (!content.length && stream.encodedData().length > MOST_FOR_NOTHING) return undefined
     for (const key of namesIn(content)) {
       used.add(key)
       for (const part of (guests.get(key) ?? []).flatMap(streamsOf)) streams.add(part)
