@@ -1,4 +1,5 @@
 import { matchError, QuilloryError } from '@/core/errors'
+import { unreadableCanvasReason } from '@/core/images/canvas-pixels'
 import { formatBytes } from '@/core/values/sizes'
 import { capitalizeFirst } from '@/core/values/text'
 import { OpenFailure } from '@/documents/worker/open-failure'
@@ -29,6 +30,7 @@ export const IMAGE_ERROR_HANDLERS: Readonly<Record<string, (failure: unknown) =>
     const name = capitalizeFirst(nameOf(failure))
     messageError(`${name} is larger than the maximum allowed file size (${size} / ${limit}).`, { timeout: 15_000 })
   },
+  CANVAS_UNREADABLE: (failure) => void messageError(unreadableCanvasReason(failure)),
 }
 
 /** Names a file that could not be used, and says why. */
