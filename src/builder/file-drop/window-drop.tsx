@@ -1,5 +1,6 @@
 import { type ReactNode, Suspense, useEffect, useRef, useState } from 'react'
 import { lazyPart } from '@/core/async/load-part'
+import { useDragLeave } from '@/core/hooks/dragging'
 import { useWindowEvent } from '@/core/hooks/effects'
 import { hasEventMark, markEvent } from '@/core/messaging/event-marks'
 import { openFile } from '@/document-actions/open-file'
@@ -50,9 +51,7 @@ export function WindowDrop({ children }: { readonly children?: ReactNode }) {
     if (waiting.current && event.dataTransfer) event.dataTransfer.dropEffect = 'none'
     else follow(true)
   })
-  useWindowEvent('dragleave', ({ relatedTarget }) => {
-    if (!relatedTarget) follow(false)
-  })
+  useDragLeave(() => follow(false))
   useWindowEvent('drop', (event) => {
     if (!carriesFiles(event) || (waiting.current && isFileInput(event))) return
     event.preventDefault()

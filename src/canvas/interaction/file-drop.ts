@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { isImageMimeType, PDF_MIME_TYPE } from '@/core/files/file-types'
 import type { PagePoint } from '@/core/geometry/points'
+import { useDragLeave } from '@/core/hooks/dragging'
 import { useDocumentEvent } from '@/core/hooks/effects'
 import { hasEventMark, markEvent } from '@/core/messaging/event-marks'
 import { dispatch } from '@/core/store/access'
@@ -67,9 +68,7 @@ export function useFileDrop(target: DropTarget): boolean {
     event.preventDefault()
     markEvent(event, 'dropHandled')
   })
-  useDocumentEvent('dragleave', ({ relatedTarget }) => {
-    if (!relatedTarget) setIsOver(false)
-  })
+  useDragLeave(() => setIsOver(false))
   useDocumentEvent('drop', (event) => {
     setIsOver(false)
     if (isForThisPage(event)) takeFile(event, target, pointsAtPage(event) ? target.mapMouse(event) : null)
