@@ -22,7 +22,9 @@ const PAGES = [100_000, 100_002, 100_004].map((number) => `${number} 0 R`)
 const talkative = () =>
   samplePdf(
     [
-      { entries: '/StructParents 0/Annots[1010 0 R 1013 0 R]/PieceInfo<</X<</Private(SecretSource)>>>>' },
+      {
+        entries: '/StructParents 0/Annots[1010 0 R 1013 0 R]/PieceInfo<</X<</Private(SecretSource)>>>>/DPart 1070 0 R',
+      },
       { entries: '/StructParents 1/Annots[1011 0 R 1012 0 R 1013 0 R 1015 0 R]' },
       { entries: '/StructParents 2' },
     ],
@@ -30,7 +32,7 @@ const talkative = () =>
       catalog: `/AcroForm<</Fields[1014 0 R 1012 0 R]/CO[1012 0 R]/XFA[(datasets)1016 0 R]>>/StructTreeRoot 1020 0 R/MarkInfo<</Marked true>>
 /Outlines 1040 0 R/Names<</Dests<</Names[(First)[${PAGES[0]}/Fit](SecretPlace)[${PAGES[1]}/Fit]]>>>>
 /PageLabels<</Nums[0<</P(A)>>1<</P(SecretLabel)>>2<</P(C)>>]>>/OpenAction[${PAGES[1]}/Fit]
-/Threads[1050 0 R 1051 0 R]/Metadata 1060 0 R`,
+/Threads[1050 0 R 1051 0 R]/Metadata 1060 0 R/DPartRoot<</DPartRootNode 1071 0 R>>`,
       objects: {
         // One field on two pages, one on the second alone, and a note that both pages show.
         1010: '<</Subtype/Widget/Parent 1014 0 R/Rect[0 0 9 9]>>',
@@ -61,6 +63,8 @@ const talkative = () =>
         1053: `<</T 1051 0 R/P ${PAGES[1]}/N 1054 0 R/V 1054 0 R>>`,
         1054: `<</T 1051 0 R/P ${PAGES[2]}/N 1053 0 R/V 1053 0 R>>`,
         1060: ['/Type/Metadata', '<x><xmp:Thumbnails>SecretImage</xmp:Thumbnails>é</x>'],
+        1070: '<</Type/DPart/Parent 1071 0 R>>',
+        1071: '<</Type/DPart/DParts[[1070 0 R<</Type/DPart/DPM<</To(SecretRecipient)>>>>]]>>',
       },
     },
   )

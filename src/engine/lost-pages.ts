@@ -163,10 +163,17 @@ function forgetPlaces(document: EngineDocument) {
   for (const key of places?.keys() ?? []) if (isLost(places?.get(key))) places?.remove(key)
 }
 
-/** What other programs keep beside the pages: small pictures of them, or all that they were made from. */
+/** Where pages lead to what programs keep of all of them: what they were made from, and whom each letter of a mailing is for. */
+const KEPT_OF_ALL_PAGES = ['PieceInfo', 'DPart']
+
+export function forgetKeptOfAllPages(page: PdfDictionary) {
+  for (const key of KEPT_OF_ALL_PAGES) page.remove(key)
+}
+
+/** What other programs keep beside the pages; small pictures of them, too. */
 function forgetKeptCopies({ objects: { catalog }, pages }: EngineDocument) {
-  for (const { dictionary } of pages) dictionary.remove('PieceInfo')
-  catalog.remove('PieceInfo')
+  for (const { dictionary } of pages) forgetKeptOfAllPages(dictionary)
+  for (const key of ['PieceInfo', 'DPartRoot']) catalog.remove(key)
   const metadata = catalog.dictionary('Metadata')
   const text = metadata && new TextDecoder('utf-8', { ignoreBOM: true }).decode(metadata.data())
   const bare = text?.replace(/<(\w+:Thumbnails)\b[\s\S]*?<\/\1>/g, '')

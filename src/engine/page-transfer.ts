@@ -1,6 +1,6 @@
 import { type PageDestination, readTarget } from './destinations'
 import type { EngineDocument } from './document'
-import { forgetMissingPages } from './lost-pages'
+import { forgetKeptOfAllPages, forgetMissingPages } from './lost-pages'
 import { Copier } from './objects/copying'
 import { name, type PdfDictionary } from './objects/values'
 import type { Sharers } from './own-resources'
@@ -86,8 +86,7 @@ export class PageTransfer {
   takeSharers(): Sharers {
     const fresh = new Map<PdfDictionary, boolean>()
     if (this.isWhole) return fresh
-    // Programs keep there what they made the pages from, often that of all pages.
-    for (const copy of this.originals.keys()) copy.remove('PieceInfo')
+    for (const copy of this.originals.keys()) forgetKeptOfAllPages(copy)
     const { sharers } = this.source
     const tell = (copy: PdfDictionary | undefined, hasPictures: boolean | undefined) => {
       if (copy && hasPictures !== undefined && !this.told.has(copy)) fresh.set(copy, hasPictures)
