@@ -219,16 +219,17 @@ export class EngineDocument {
     this.keepLabels(() => this.pageTree.remove(index))
   }
 
-  /** What pages are called goes with them, wherever they stand then. */
+  /** What pages are called goes with them, wherever they stand then. Where they are only counted, that goes on. */
   private keepLabels(change: () => void) {
     const labels = readPageLabels(this)
     const labelOf = new Map(labels?.map((label, index) => [this.pageTree.pages[index], label]))
     change()
-    if (labels)
+    if (labels) {
       writePageLabels(
         this,
         this.pageTree.pages.map((page) => labelOf.get(page)),
       )
+    } else this.objects.catalog.remove('PageLabels')
   }
 
   /** Whoever takes some of the pages must sort the resources of these drawings. */

@@ -19,18 +19,23 @@ function collectRanges(node: PdfDictionary, into = new Map<number, PdfDictionary
   return into
 }
 
-/** Undefined for a document that only counts its pages, and for pages without a label. */
+/** What pages are called anyway. */
+const isCounted = (label: PageLabel | undefined, index: number) =>
+  !label || (!label.prefix && label.style === 'D' && label.number === index + 1)
+
+/** Undefined for a document that only counts its pages, as many do in so many words, and for pages without a label. */
 export function readPageLabels({ objects, pageCount }: EngineDocument): (PageLabel | undefined)[] | undefined {
   const root = objects.catalog.dictionary('PageLabels')
   if (!root) return undefined
   const ranges = collectRanges(root)
   let label: PageLabel | undefined
-  return Array.from({ length: pageCount }, (_, index) => {
+  const labels = Array.from({ length: pageCount }, (_, index) => {
     const range = ranges.get(index)
     if (range) label = { prefix: range.text('P'), style: range.name('S'), number: range.number('St') ?? 1 }
     else label = label && { ...label, number: label.number + 1 }
     return label
   })
+  return labels.every(isCounted) ? undefined : labels
 }
 
 /** Pages without a label are counted. */
