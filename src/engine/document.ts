@@ -12,7 +12,7 @@ import { fullSave, isOwnSave } from './objects/full-save'
 import { loadBrotli } from './objects/library'
 import { ObjectStore } from './objects/object-store'
 import { type InheritedKey, PageTree } from './objects/page-tree'
-import { name, type PdfDictionary } from './objects/values'
+import { name, type PdfDictionary, type PdfFields } from './objects/values'
 import { OptionalContent } from './optional-content'
 import { findSharers, giveOwnResources, type Sharers } from './own-resources'
 import { EnginePage } from './page'
@@ -291,7 +291,8 @@ export class EngineDocument {
     page.document.pageTree.settle(page.dictionary)
     const { Annots: _, Parent: __, B: ___, StructParents: ____, ...fields } = page.dictionary.fields()
     const copy = this.objects.add(fields)
-    const clones = new Map(page.annotations.map((annotation) => [annotation, this.objects.add(annotation.fields())]))
+    const cloneOf = ({ StructParent: _, ...entries }: PdfFields) => this.objects.add(entries)
+    const clones = new Map(page.annotations.map((annotation) => [annotation, cloneOf(annotation.fields())]))
     for (const clone of clones.values()) {
       if (clone.has('P')) clone.set('P', copy)
       for (const key of ['IRT', 'Popup', 'Parent']) {

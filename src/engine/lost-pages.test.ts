@@ -114,3 +114,21 @@ it('takes nothing along that was said of other pages', async () => {
   expect(everythingIn(target).match(/Secret\w+/g)).toBeNull()
   expect(everythingIn(target)).toContain('Ada')
 })
+
+it('leaves alone what was said of a page whose copy is deleted', async () => {
+  const file = samplePdf([{ entries: '/StructParents 0/Annots[1000 0 R]' }], {
+    catalog: '/StructTreeRoot 1001 0 R',
+    objects: {
+      1000: '<</Subtype/Link/Rect[0 0 9 9]/StructParent 1>>',
+      1001: '<</K 1002 0 R/ParentTree<</Nums[0[1002 0 R]1 1002 0 R]>>>>',
+      1002: '<</S/Link/P 1001 0 R/Pg 100000 0 R/Alt(Home)/K[0<</Type/OBJR/Obj 1000 0 R>>]>>',
+    },
+  })
+  const document = await EngineDocument.open(file)
+  document.insertPages(1, [document.page(0)])
+  document.removePage(1)
+  const { catalog } = (await EngineDocument.open(document.save())).objects
+  const link = catalog.dictionary('StructTreeRoot')?.dictionary('K')
+  expect(link?.text('Alt')).toBe('Home')
+  expect(catalog.dictionary('StructTreeRoot')?.dictionary('ParentTree')?.list('Nums')).toEqual([0, [link], 1, link])
+})
