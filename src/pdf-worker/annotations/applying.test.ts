@@ -76,6 +76,26 @@ it.each<[string, EngineAnnotationInput[] | null, ApplyAnnotationsOptions, string
   expect((await apply(records, options)).names).toBe(names)
 })
 
+it('leaves nothing of a deleted comment in the file, though an answer and a tag name it', async () => {
+  const objects = {
+    1000: '<</Subtype/Text/Rect[0 0 9 9]/NM(a)/Contents(Secret)/Popup 1003 0 R>>',
+    1001: '<</Subtype/Text/Rect[0 0 9 9]/NM(b)/Contents(Answer)/IRT 1000 0 R>>',
+    1002: '<</S/Annot/Pg 100000 0 R/K<</Type/OBJR/Obj 1000 0 R>>>>',
+    1003: '<</Subtype/Popup/Rect[0 0 9 9]/Parent 1000 0 R/Contents(Secret)>>',
+  }
+  const catalog = '/StructTreeRoot<</K 1002 0 R>>'
+  const document = await EngineDocument.open(
+    samplePdf([{ entries: '/Annots[1000 0 R 1001 0 R 1003 0 R]' }], { objects, catalog }),
+  )
+  const records = [reference('a', { type: 'documentDereference' })]
+  const { page } = await apply(records, { includeReferenceAnnotations: true }, null, document)
+  expect(page.annotations.map((annotation) => [annotation.text('Contents'), annotation.has('IRT')])).toEqual([
+    ['Answer', false],
+  ])
+  const { catalog: saved } = (await EngineDocument.open(document.save())).objects
+  expect(saved.dictionary('StructTreeRoot')?.dictionary('K')?.dictionary('K')?.dictionary('Obj')?.keys()).toEqual([])
+})
+
 it('never takes off what is no markup here', async () => {
   const kinds = ['Widget', 'FileAttachment', 'Stamp', 'Stamp/IT/StampSnapshot/AP<</N 1000 0 R>>', 'Square', 'Polygon']
   const annotations = kinds.map((kind, index) => `<</Type/Annot/Subtype/${kind}/Rect[0 0 9 9]/NM(${index})>>`)

@@ -113,6 +113,12 @@ async function withoutCounterpart(page: EnginePage): Promise<PdfDictionary[]> {
   return (await Promise.all(kept)).flat()
 }
 
+/** Answers to a comment name it, and so do tags: what was deleted would stay in the file with them. */
+function forgetAnnotations(page: EnginePage, gone: ReadonlySet<PdfDictionary | undefined>) {
+  for (const annotation of page.annotations) if (gone.has(annotation.dictionary('IRT'))) annotation.remove('IRT')
+  for (const annotation of gone) annotation?.clear()
+}
+
 /**
  * Brings a page in line with its markups, for good: drawings that need them for a moment work on a copy of the page.
  * One markup that fails never stops the others: it answers how many did.
@@ -136,10 +142,11 @@ export async function applyAnnotationsToEnginePage(
 
   const applied = records.filter(({ layerId }) => !isGeneralHidden || (layerId || GENERAL_LAYER) !== GENERAL_LAYER)
   // First: what was only moved comes with both, a record that hides the annotation and one that shows it elsewhere.
-  for (const { type, referenceId = '' } of applied) {
-    const removed = type === 'documentDereference' && existing.get(referenceId)
-    for (const each of removed ? withPopup(removed) : []) shown.delete(each)
-  }
+  const removed = applied.flatMap(({ type, referenceId = '' }) => {
+    const annotation = type === 'documentDereference' && existing.get(referenceId)
+    return annotation ? withPopup(annotation) : []
+  })
+  for (const annotation of removed) shown.delete(annotation)
   if (applied.some((record) => record.type === 'documentReference' && isToFlatten(options, record))) {
     await drawBareAnnotations(page)
   }
@@ -158,6 +165,7 @@ export async function applyAnnotationsToEnginePage(
   }
   page.annotations = [...shown]
   page.flatten(context.flattened)
+  forgetAnnotations(page, new Set(removed.filter((annotation) => !shown.has(annotation))))
   if (options.withGrouping) writeGroupNesting(context.groups)
   return failed
 }
