@@ -24,14 +24,17 @@ export const toWholePixels = ([a, b, c, d, x, y]: SceneMatrix): SceneMatrix => [
  */
 const LEAST_OF_DRAWN = 0.5
 
+/** Pixels. Millions away from where it begins, nothing in a layer is drawn any more. */
+const FARTHEST = 20_000
+
 /** The element that carries the scene: its style says where it is, and the style sheet knows when it moves. */
 export class SceneLayer {
   element: HTMLElement | undefined
   /** In the element: what lies in scene units */
   scene: HTMLElement | undefined
   #shown: SceneMatrix = IDENTITY_MATRIX
-  /** The zoom at which the view last rested */
-  #drawnScale = 1
+  /** Where the scene lay when it was last drawn anew */
+  #drawn: SceneMatrix = IDENTITY_MATRIX
   #restTimer: ReturnType<typeof setTimeout> | undefined
   #endMoves: (() => void) | undefined
 
@@ -48,14 +51,14 @@ export class SceneLayer {
     // Whole pixels would make a zoom tremble.
     this.#write(isZooming)
     this.element?.classList.add('is-moving')
-    if (matrix[0] < LEAST_OF_DRAWN * this.#drawnScale) this.#drawAtOnce()
+    if (matrix[0] < LEAST_OF_DRAWN * this.#drawn[0]) this.#drawAtOnce()
     else if (this.element) this.#endMoves ??= moveInCompositor(this.element)
     clearTimeout(this.#restTimer)
     this.#restTimer = setTimeout(this.#rest, REST_MS)
   }
 
   readonly #rest = () => {
-    this.#drawnScale = this.#shown[0]
+    if (this.#shown[0] !== this.#drawn[0]) this.#drawn = toWholePixels(this.#shown)
     this.#write()
     this.element?.classList.remove('is-moving')
     this.element?.style.removeProperty('will-change')
@@ -64,7 +67,7 @@ export class SceneLayer {
 
   #drawAtOnce() {
     if (isWebKit()) {
-      this.#drawnScale = this.#shown[0]
+      this.#drawn = toWholePixels(this.#shown)
       this.#write(true)
     }
     this.element?.style.setProperty('will-change', 'auto')
@@ -79,12 +82,21 @@ export class SceneLayer {
   /** In a layer of its own, the scene moves without being drawn again. */
   #write(isExact = false) {
     if (!this.element || !this.scene) return
-    const [scale, , , , x, y] = isExact ? this.#shown : toWholePixels(this.#shown)
+    const matrix = isExact ? this.#shown : toWholePixels(this.#shown)
     // WebKit draws a layer as it is at 100 %, and stretches that: so the scene is enlarged inside. The layer stays there, for
     // whenever one comes or goes, the whole window is empty for a moment.
-    const inside = isWebKit() ? this.#drawnScale : 1
-    const outside = scale / inside
-    this.element.style.transform = `translateZ(0) ${toCssMatrix([outside, 0, 0, outside, x, y])}`
-    if (isWebKit()) this.scene.style.transform = `scale(${inside})`
+    const moved = isWebKit() ? this.#sinceDrawn(matrix) : matrix
+    if (isWebKit()) this.scene.style.transform = toCssMatrix(this.#drawn)
+    this.element.style.transform = `translateZ(0) ${toCssMatrix(moved)}`
+  }
+
+  /** What leads from there to the place that is to be shown */
+  #sinceDrawn(matrix: SceneMatrix): SceneMatrix {
+    const [scale, , , , left, top] = this.#drawn
+    const growth = matrix[0] / scale
+    const [x, y] = [matrix[4] - growth * left, matrix[5] - growth * top]
+    if (Math.hypot(x, y) <= FARTHEST) return [growth, 0, 0, growth, x, y]
+    this.#drawn = toWholePixels(matrix)
+    return this.#sinceDrawn(matrix)
   }
 }
