@@ -20,12 +20,12 @@ export function lerp(a: number, b: number, t: number): number {
 /** East Asian input methods write digits, and the signs between them, as wide as other letters. */
 export const withPlainDigits = (text: string): string => text.replace(/[！-～]/g, (sign) => sign.normalize('NFKC'))
 
-/** What is typed as a number, maybe with a comma and a unit; NaN for any other text */
+/** The first number of what is typed, maybe with a comma and a unit; NaN for any other text */
 export const readNumber = (text: string): number =>
   Number.parseFloat(
     withPlainDigits(text)
       .replace(',', '.')
-      .replace(/[^\d.-]/g, ''),
+      .replace(/^[^\d.-]+|\s/g, ''),
   )
 
 /** With `min` above `max`, `min` wins. */

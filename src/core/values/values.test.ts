@@ -45,6 +45,8 @@ test.each([
   ['2,5 m', 2.5],
   ['%50', 50],
   ['-１２．５', -12.5],
+  ['1 000', 1000],
+  ['12 x 15', 12],
   ['abc', Number.NaN],
 ])('reads the typed number "%s"', (text, number) => {
   expect(readNumber(text)).toBe(number)
