@@ -145,7 +145,12 @@ export class EngineDocument {
    */
   get unchangedFile(): Uint8Array | undefined {
     const isChanged = this.isMended || this.objects.revision !== this.openedRevision
-    return isChanged || (isOwnSave(this.file) && this.signatures === 'none') ? undefined : this.file
+    return isChanged || (this.isWrittenHere && this.signatures === 'none') ? undefined : this.file
+  }
+
+  /** Then it may have pictures of pages that are gone: earlier versions left them there. */
+  get isWrittenHere(): boolean {
+    return isOwnSave(this.file)
   }
 
   get signatures(): SignatureState {
@@ -242,6 +247,7 @@ export class EngineDocument {
   private leaveOthersBehind() {
     if (this.lostPages.length) forgetPages(this, this.lostPages)
     this.lostPages = []
+    if (this.isWrittenHere) this.bereaved.add(this.sharers)
     const transferred = [...this.transfers.values()].map((transfer) => transfer.takeSharers())
     // No more pages can come from there.
     for (const source of this.transfers.keys()) if (source.closed) this.transfers.delete(source)

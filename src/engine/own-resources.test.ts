@@ -79,6 +79,17 @@ it('leaves nothing of a deleted page in the file, and all of the others', async 
   expect(picturesIn(document)).toEqual(['a2', 'b2'])
 })
 
+it('leaves behind what earlier versions left of a deleted page', async () => {
+  const before = await EngineDocument.open(sharing())
+  before.pageTree.remove(0)
+  const file = before.save()
+  expect(new TextDecoder('latin1').decode(file)).toContain('stream\na1>')
+  const source = await EngineDocument.open(file)
+  const copy = await EngineDocument.create()
+  copy.insertPages(0, source.pages)
+  for (const document of [copy, source]) expect(picturesIn(document)).toEqual(['a2', 'b2', 'a3', 'b3'])
+})
+
 const packed = (content: string) => Buffer.from(zlibSync(new TextEncoder().encode(content))).toString('latin1')
 
 it.each([

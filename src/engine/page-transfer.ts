@@ -85,8 +85,9 @@ export class PageTransfer {
   /** Copies of drawings whose resources name what only pages show that didn't come along. Each is told once. */
   takeSharers(): Sharers {
     const fresh = new Map<PdfDictionary, boolean>()
-    if (this.isWhole) return fresh
-    for (const copy of this.originals.keys()) forgetKeptOfAllPages(copy)
+    const { isWhole } = this
+    if (isWhole && !this.source.isWrittenHere) return fresh
+    if (!isWhole) for (const copy of this.originals.keys()) forgetKeptOfAllPages(copy)
     const { sharers } = this.source
     const tell = (copy: PdfDictionary | undefined, hasPictures: boolean | undefined) => {
       if (copy && hasPictures !== undefined && !this.told.has(copy)) fresh.set(copy, hasPictures)
