@@ -3,6 +3,7 @@ import { getState } from '@/core/store/access'
 import { store } from '@/core/store/store'
 import { setCurrentUser } from '@/core/user/current-user'
 import { answerRequests, refusal } from '@/services/fake-server'
+import { getMessagesList } from '@/ui/toasts/toasts-slice'
 import { getDocumentWishes } from '../store/document-wishes'
 import { addDocuments, findDocument } from '../store/documents-slice'
 import { updateDocumentTagsAction } from './document-edits'
@@ -31,6 +32,23 @@ beforeEach(() => {
   addDocuments(ids.map((id) => ({ id, title: id, isCloud: true, ownerId: 'ann', tags: [] })))
 })
 
+// First, for whatever else fails waits for the same moment.
+test('what failed goes on by itself, though no new connection tells of the network', async () => {
+  vi.useFakeTimers()
+  const told: string[] = []
+  const stopListening = store.subscribe(() => void told.push(...getMessagesList(getState())))
+  answer = () => refusal(502)
+  await deleteDocumentsAction(ids)
+  stopListening()
+  // It would come and go with each try.
+  expect(told).toEqual([])
+  expect(getDocumentWishes(getState())).toHaveProperty('d1')
+  answer = () => null
+  await vi.runAllTimersAsync()
+  vi.useRealTimers()
+  await vi.waitFor(() => expect(getDocumentWishes(getState())).toEqual({}))
+})
+
 test('what the line breaks off goes on later, and only that', async () => {
   answer = () => (changes().length > 70 ? refusal(502) : null)
   expect((await deleteDocumentsAction(ids)).failures).toEqual([])
@@ -43,17 +61,6 @@ test('what the line breaks off goes on later, and only that', async () => {
   await sendDocumentWishes()
   expect(changes().toSorted()).toEqual(left.map((id) => `DELETE documents/${id}`).toSorted())
   expect(getDocumentWishes(getState())).toEqual({})
-})
-
-test('what failed goes on by itself, though no new connection tells of the network', async () => {
-  vi.useFakeTimers()
-  answer = () => refusal(502)
-  await deleteDocumentsAction(['d1'])
-  expect(getDocumentWishes(getState())).toHaveProperty('d1')
-  answer = () => null
-  await vi.runAllTimersAsync()
-  vi.useRealTimers()
-  await vi.waitFor(() => expect(getDocumentWishes(getState())).toEqual({}))
 })
 
 test('the last wish holds, and what is refused comes back', async () => {

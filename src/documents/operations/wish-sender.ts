@@ -75,7 +75,6 @@ export const sendDocumentWishes = (): Promise<ReadonlyMap<string, unknown>> =>
     try {
       for (let left = waiting(); left.length > 0; left = waiting()) {
         all = Math.max(all, left.length)
-        tellProgress(left.length, all)
         const round = left.slice(0, A_ROUND)
         const failures = await sendRound(round)
         const isPassing = (id: string) => failures.has(id) && isPassingFailure(failures.get(id))
@@ -85,6 +84,8 @@ export const sendDocumentWishes = (): Promise<ReadonlyMap<string, unknown>> =>
           void goOnLater()
           break
         }
+        // Not before: without a connection, it would come and go with each try.
+        tellProgress(waiting().length, all)
       }
     } finally {
       tellProgress(0, all)

@@ -9,7 +9,7 @@ import type { RootState } from '@/core/store/root-state'
 import { sliceRegistry } from '@/core/store/slices'
 import { appResetAction, clearUserData, setWholeState } from '@/core/store/store'
 import { selectUiValue } from '@/core/store/ui-state'
-import { getCurrentUserRecord } from '@/core/user/current-user'
+import { getCurrentUserId, getCurrentUserRecord } from '@/core/user/current-user'
 import { uniqueValues } from '@/core/values/lists'
 import { annotationResourceStore } from '@/documents/annotations/resources'
 import { pagesOfWork, parseWork, unfinishedWork } from '@/documents/annotations/unfinished-work'
@@ -127,15 +127,18 @@ async function isSomebodyElseHere(): Promise<boolean> {
 /** Without a connection, nobody waits long to leave. */
 const LONGEST_QUESTION_MS = 5000
 
-/** Nobody comes back to an account that was deleted, here or on another device. */
-async function endWaiting(): Promise<void> {
+/** Here or on another device: then nobody comes back to it. */
+export async function isAccountDeleted(): Promise<boolean> {
   const user = getCurrentUserRecord(getState())
-  if (!user || isAnonymousUser(user)) return
+  if (!user || isAnonymousUser(user)) return false
   const signal = AbortSignal.timeout(LONGEST_QUESTION_MS)
-  const { isDeleted } = await fetchAccountEnd({ userId: user.id }, null, null, { signal })
-  if (!isDeleted) return
-  leaveDocumentsToDevice(user.id)
-  await getPersistor()?.flush()
+  return fetchAccountEnd({ userId: user.id }, null, null, { signal }).then(
+    ({ isDeleted }) => isDeleted,
+    (failure) => {
+      console.warn('Whether the account still exists is unknown', failure)
+      return false
+    },
+  )
 }
 
 /**
@@ -149,7 +152,10 @@ export async function forgetAccount(): Promise<void> {
     setWholeState(withoutAccount(listOpened(getState()))(getState()))
     return
   }
-  await endWaiting().catch((failure) => console.warn('Whether the account still exists is unknown', failure))
+  if (await isAccountDeleted()) {
+    leaveDocumentsToDevice(getCurrentUserId(getState()))
+    await persistor?.flush().catch(warn)
+  }
   const saved = (await persistor?.read().catch(warn))?.state ?? getState()
   // Other windows have opened other documents, or have forgotten already what is open in this one.
   const opened = uniqueValues([saved, getState()].flatMap(listOpened))

@@ -16,7 +16,7 @@ import { messageSuccess } from '@/ui/toasts/toasts-slice'
 import { beginAnew, noteLeftSession } from '../auth-gate/auth-gate'
 import { claimAnonymousAccount } from '../auth-gate/claim-account'
 import { finishWorkEverywhere } from '../auth-gate/finish-work'
-import { forgetAccount } from '../auth-gate/forget-account'
+import { forgetAccount, isAccountDeleted } from '../auth-gate/forget-account'
 import { Splash } from '../splash'
 import { findWaitingWork } from '../waiting-work'
 
@@ -110,8 +110,10 @@ export function SigninOut() {
   useEffect(() => {
     async function leave(): Promise<void> {
       await finishWorkEverywhere().catch((failure) => console.warn('Saving before signing out failed', failure))
+      const isDeleted = isAccountDeleted()
       const unsent = await findWaitingWork(MOST_MS_TO_SEND)
-      if (unsent.length > 0) {
+      // What waits for an account that is deleted can't be sent any more, and documents stay on the device.
+      if (unsent.length > 0 && !(await isDeleted)) {
         setAsked(true)
         const isSure = await askUser({
           title: 'Not everything is saved yet',
