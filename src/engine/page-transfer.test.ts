@@ -121,6 +121,20 @@ it('takes a form field along that names its page as the field above it', async (
   expect(objects.catalog.dictionary('AcroForm')?.dictionaries('Fields')).toHaveLength(1)
 })
 
+it('has the fonts of all forms that come together', async () => {
+  const target = await EngineDocument.create()
+  for (const font of ['Helv', 'Cour']) {
+    const file = samplePdf([{ entries: '/Annots[1000 0 R]' }], {
+      catalog: `/AcroForm<</Fields[1000 0 R]/DR<</Font<</${font} 3 0 R>>>>>>`,
+      objects: { 1000: `<</Subtype/Widget/FT/Tx/T(${font})/DA(/${font} 9 Tf)/Rect[0 0 9 9]>>` },
+    })
+    target.insertPages(0, (await EngineDocument.open(file)).pages)
+  }
+  const { catalog } = (await EngineDocument.open(target.save())).objects
+  const fonts = catalog.dictionary('AcroForm')?.dictionary('DR')?.dictionary('Font')
+  expect(fonts?.keys().sort()).toEqual(['Cour', 'Helv'])
+})
+
 it('takes the bookmarks along as they are, with all pages', async () => {
   const source = await EngineDocument.open(
     samplePdf([{}, {}], {

@@ -26,6 +26,13 @@ function lead({ annotation, target }: Link, page: PdfDictionary) {
   annotation.set('A', { S: name('GoTo'), D: [page, name(target.fit), ...target.values] })
 }
 
+/** Fields are written with the fonts of their form, and those of several forms get one. */
+function joinFonts(present: PdfDictionary | undefined, further: PdfDictionary | undefined) {
+  const fonts = further?.dictionary('Font')
+  if (!present || present === further || !fonts) return present ?? further
+  return present.assign({ Font: { ...fonts.fields(), ...present.dictionary('Font')?.fields() } })
+}
+
 /**
  * Takes pages of one document into another, at once or one by one. What they share is copied once, and the links between
  * them still lead where they did.
@@ -143,8 +150,8 @@ export class PageTransfer {
     this.renameFields(fields, new Set(present.map((field) => field.text('T'))))
     catalog.set('AcroForm', {
       DA: defaults?.text('DA'),
-      DR: resources && this.copier.copy(resources),
       ...form?.fields(),
+      DR: joinFonts(form?.dictionary('DR'), resources && this.copier.copy(resources)),
       // Viewers are to draw what was filled in; the file itself doesn't.
       NeedAppearances: defaults?.boolean('NeedAppearances') || form?.boolean('NeedAppearances') || undefined,
       Fields: [...present, ...fields],
