@@ -224,11 +224,11 @@ test('decimals with a comma are numbers, too, whichever language the user wants 
   expect(onValueChange).toHaveBeenLastCalledWith('52.56')
 })
 
-test('a length may be pasted as other programs write it', async () => {
+test.each(['-1 002,5 m', '-1.002,5'])('a length may be pasted as other programs write it: %s', async (text) => {
   const onValueChange = vi.fn()
   mount(
     <>
-      <Input autoFocus="select" defaultValue="-1 002,5 m" />
+      <Input autoFocus="select" defaultValue={text} />
       <Input type="number" step="any" aria-label="Length" onValueChange={onValueChange} />
     </>,
   )

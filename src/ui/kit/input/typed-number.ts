@@ -17,7 +17,9 @@ const LETTERS_AND_SPACES = /(?!e)[\p{L}\s]/giu
  */
 export function typeNumber(event: InputEvent<HTMLInputElement>): void {
   const plain = withPlainDigits(event.data).replace(LETTERS_AND_SPACES, '')
-  const known = /^-?\d*,\d*$/.test(plain) && !knowsComma() ? plain.replace(',', '.') : plain
+  // Who writes a comma parts the thousands with points, if at all.
+  const hasComma = /^-?[\d.]*,\d*$/.test(plain)
+  const known = hasComma && !knowsComma() ? plain.replaceAll('.', '').replace(',', '.') : plain
   if (known === event.data) return
   event.preventDefault()
   if (known) document.execCommand('insertText', false, known)
