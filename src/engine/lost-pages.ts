@@ -191,7 +191,8 @@ export function forgetMissingPages(document: EngineDocument) {
 
 /** Once they are out of the page tree. */
 export function forgetPages(document: EngineDocument, lost: readonly LostPage[]) {
-  const shown = new Set(document.pages.flatMap(({ annotations }) => annotations))
+  // Damaged files name other pages among the annotations.
+  const shown = new Set(document.pages.flatMap(({ dictionary, annotations }) => [dictionary, ...annotations]))
   const annotations = lost.flatMap((page) => page.annotations).filter((annotation) => !shown.has(annotation))
   const pages = new Set<PdfValue | undefined>(lost.map(({ page }) => page))
   forgetTags(document, new Set([...pages, ...annotations]), new Set(lost.flatMap(({ tagNumbers }) => tagNumbers)))
