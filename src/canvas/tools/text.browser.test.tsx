@@ -323,6 +323,15 @@ test.each(['text', 'callout'] as const)('a %s that grows over the edge of the pa
   expect([box.height > 60, box.bottom <= sheet.bottom + 1]).toEqual([true, true])
 })
 
+test.each([0, 1])('a text that is higher than its page, turned %s times, begins on it', async (turns) => {
+  open('text', turns)
+  await click([400, 500])
+  await userEvent.fill(find('[data-text-annotation-input]'), 'line\n'.repeat(60))
+  const sheet = find('[data-page]').getBoundingClientRect()
+  const box = area()?.getBoundingClientRect() ?? sheet
+  expect([box.height > sheet.height, box.top]).toEqual([true, expect.closeTo(sheet.top, 0)])
+})
+
 test('a note is placed with its text, and not when it is cancelled', async () => {
   open('note')
   await click([300, 300])

@@ -2,9 +2,16 @@ import { lineWidthOf } from '@/annotations/appearance'
 import type { PageDimensions } from '@/annotations/page-dimensions'
 import type { AnnotationRecord } from '@/annotations/records'
 import { transformAnnotation } from '@/annotations/transform'
-import { translationMatrix } from '@/core/geometry/matrices'
+import { transformPoint, translationMatrix } from '@/core/geometry/matrices'
 import type { PagePoint } from '@/core/geometry/points'
-import { inflateRect, offsetInto, pageBoxToRect, transformRect } from '@/core/geometry/rectangles'
+import {
+  inflateRect,
+  offsetInto,
+  offsetRect,
+  pageBoxToRect,
+  rectFromPoints,
+  transformRect,
+} from '@/core/geometry/rectangles'
 import type { TextRecord } from './text-area'
 import { textLayoutOf } from './text-renderer'
 
@@ -13,7 +20,12 @@ type Sheet = Pick<PageDimensions, 'crop'>
 /** What is written beside the page can't be seen: how far the box must move back from over the edge */
 export function offsetOntoPage(text: TextRecord, { crop }: Sheet): PagePoint {
   const { bounds, matrix } = textLayoutOf(text)
-  return offsetInto(inflateRect(transformRect(bounds, matrix), lineWidthOf(text)), pageBoxToRect(crop))
+  const sheet = pageBoxToRect(crop)
+  const { x, y } = offsetInto(inflateRect(transformRect(bounds, matrix), lineWidthOf(text)), sheet)
+  // A text that is larger than the page begins on it.
+  const start = transformPoint({ x: bounds.left, y: bounds.bottom }, matrix)
+  const back = offsetInto(rectFromPoints(start, start), offsetRect(sheet, -x, -y))
+  return { x: x + back.x, y: y + back.y }
 }
 
 /** A callout's arrow stays where it points. */
