@@ -87,7 +87,7 @@ const ORIENTATIONS: readonly Matrix2D[] = [
 const malformed = (fileName: string, cause: unknown) =>
   new BadInputError('BAD_INPUT_MALFORMED_IMAGE', 'Malformed image.').withData({ fileName }).withCause(cause)
 
-const MALFORMED = /Invalid GIF 87a\/89a header|source image could not be decoded/
+const MALFORMED = /Invalid GIF 87a\/89a header/
 
 async function* decodePages(file: File): AsyncGenerator<ImageBitmap> {
   try {

@@ -123,7 +123,8 @@ async function decodeByPlatform(file: Blob): Promise<ImageBitmap> {
     return await createImageBitmap(file)
   } catch (cause) {
     if (!(cause instanceof Error && cause.name === 'InvalidStateError')) throw cause
-    if (cause.message.includes('The source image could not be decoded.')) throw malformed(file).withCause(cause)
+    // Each browser has its own words for it.
+    if (/decode/.test(cause.message)) throw malformed(file).withCause(cause)
     if (!cause.message.includes('The object is in an invalid state.')) throw cause
     throw new BadInputError('BAD_INPUT_IMAGE_RESOLUTION', 'Image dimensions are too large to process.')
       .withData({ fileName: fileNameOf(file), maxDimension: MAX_IMAGE_DIMENSION })
