@@ -1,8 +1,8 @@
-import { beforeAll, expect, it } from 'vitest'
+import { beforeAll, expect, it, vi } from 'vitest'
 import { loadFontFileMeasurement } from '@/annotations/font-file-measurement'
 import { DEFAULT_FONT_FAMILY } from '@/annotations/records'
 import { wrapTextLines } from '@/annotations/text-layout'
-import { getTextMeasurement, onTextMeasurementChange } from '@/annotations/text-measurement'
+import { getTextMeasurement } from '@/annotations/text-measurement'
 import { TEXT_EDITOR_STYLE } from './text/text-style'
 import { toAreaText } from './text/unbroken-words'
 import { registerTextFonts } from './text-fonts'
@@ -16,6 +16,7 @@ const TEXTS = {
   korean: '도면의 치수를 확인하십시오. A 지점에서 B 지점까지의 길이.',
 }
 
+const beforeFonts = getTextMeasurement()
 beforeAll(async () => {
   registerTextFonts()
   const text = Object.values(TEXTS).join('')
@@ -73,9 +74,5 @@ it.each([
 })
 
 it('asks for new measurements when a font arrives', async () => {
-  const changed = new Promise<void>((resolve) => onTextMeasurementChange(resolve))
-  const before = getTextMeasurement()
-  document.fonts.dispatchEvent(new FontFaceSetLoadEvent('loadingdone', { fontfaces: [...document.fonts] }))
-  await changed
-  expect(getTextMeasurement()).not.toBe(before)
+  await vi.waitFor(() => expect(getTextMeasurement()).not.toBe(beforeFonts))
 })

@@ -12,10 +12,9 @@ let registered = false
 export function registerTextFonts() {
   if (registered) return
   registered = true
-  const faces = addTextFonts(document.fonts)
-  document.fonts.addEventListener('loadingdone', ({ fontfaces }) => {
-    if (fontfaces.some((face) => faces.includes(face))) setTextMeasurement(createCanvasMeasurement())
-  })
+  const measureAnew = () => setTextMeasurement(createCanvasMeasurement())
+  // Safari has no event for all of them.
+  for (const { loaded } of addTextFonts(document.fonts)) loaded.then(measureAnew, () => undefined)
 }
 
 function subscribe(listener: () => void) {

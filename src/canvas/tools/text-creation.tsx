@@ -2,12 +2,12 @@ import { type ReactNode, useLayoutEffect, useMemo, useRef, useState } from 'reac
 import { flushSync } from 'react-dom'
 import { isTextType } from '@/annotations/kinds'
 import type { AnnotationRecord } from '@/annotations/records'
+import { autosizeTextAnnotation } from '@/annotations/text-box-fitting'
 import { reportError } from '@/core/diagnostics/crash-reporting'
 import { inflateQuadBy } from '@/core/geometry/quads'
 import { useLatestRef } from '@/core/hooks/values'
 import { getState } from '@/core/store/access'
 import { canvasBookSelectionClearAll, hasAnySelection } from '@/documents/annotations/selection'
-import { applyEdition } from '@/sync/annotation-edition'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { Graphics } from '../graphics/graphics'
 import { frameAround, layoutFrame } from '../interaction/grippers/frame-layout'
@@ -90,7 +90,7 @@ export function useNewText({ page, surface, interaction }: PageTool, creation: M
     },
     change(content) {
       const written = getToolsAnnotation()
-      if (isText(written)) show(applyEdition(written, { text: { content } }, page.dimensions))
+      if (isText(written)) show(autosizeTextAnnotation({ ...written, content }, page.dimensions, { heightOnly: true }))
     },
     keep() {
       const written = isOpen.current && getToolsAnnotation()

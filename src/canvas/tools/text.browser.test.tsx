@@ -3,6 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { pageDimensionsFromCrop } from '@/annotations/page-dimensions'
 import { type AnnotationRecord, normalizeAnnotation } from '@/annotations/records'
+import { getTextMeasurement, setTextMeasurement } from '@/annotations/text-measurement'
 import type { ToolId } from '@/annotations/tool-catalogue'
 import { makeRect, rectHeight, transformRect, ZERO_RECT } from '@/core/geometry/rectangles'
 import { tellLeaving } from '@/core/messaging/leaving'
@@ -191,6 +192,17 @@ test('the pages keep their size while a phone that lies on its side shows its ke
   await userEvent.keyboard('a{Enter}b')
   await wait(300)
   expect([area()?.value, find('[data-page]').getBoundingClientRect().width]).toEqual(['a\nb', width])
+})
+
+test('a box has room for all lines of its text once their font has come', async () => {
+  open('text')
+  await click([300, 300])
+  await userEvent.keyboard('Quite a few words')
+  const height = () => area()?.getBoundingClientRect().height ?? 0
+  const [before, measurement] = [height(), getTextMeasurement()]
+  setTextMeasurement((size) => ({ length }) => ({ width: length * size }))
+  await vi.waitFor(() => expect(height()).toBeGreaterThan(1.4 * before))
+  setTextMeasurement(measurement)
 })
 
 test('signs behind which browsers break lines are typed, deleted and kept like letters', async () => {

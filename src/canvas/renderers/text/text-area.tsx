@@ -4,6 +4,7 @@ import type { TextType } from '@/annotations/kinds'
 import type { PageDimensions } from '@/annotations/page-dimensions'
 import { type AnnotationRecord, DEFAULT_FONT_FAMILY } from '@/annotations/records'
 import { TEXT_FONT_BEHAVIOR, TEXT_LAYOUT_OPTIONS, type TextLayout } from '@/annotations/text-layout'
+import { onTextMeasurementChange } from '@/annotations/text-measurement'
 import { memoizeLast } from '@/core/async/calls'
 import { composeMatrices, multiplyMatrices, scaleMatrix, translationMatrix } from '@/core/geometry/matrices'
 import { makeRect, offsetRect, rectHeight, rectWidth, transformRect, ZERO_RECT } from '@/core/geometry/rectangles'
@@ -208,6 +209,15 @@ export function TextArea({
     if (current && fromAreaText(current.value) !== content) replaceText(current, toAreaText(content))
   }, [content])
 
+  const hasTyped = useRef(false)
+  const change = useStableCallback((typed: string) => {
+    hasTyped.current = true
+    onChange(typed)
+    hearKey()
+  })
+  // The font of the first letters of a script comes later, and they may need more lines than were counted.
+  useEffect(() => onTextMeasurementChange(() => hasTyped.current && change(content)), [change, content])
+
   const onKeyDown = (event: KeyboardEvent) => {
     // These keys choose among the words that an input method offers.
     if (event.nativeEvent.isComposing) return
@@ -235,8 +245,7 @@ export function TextArea({
         className="absolute inset-0 m-0 box-border size-full resize-none overflow-hidden border-0 bg-transparent text-transparent outline-none"
         style={areaStyle(text)}
         onChange={({ target }) => {
-          onChange(fromAreaText(target.value))
-          hearKey()
+          change(fromAreaText(target.value))
           holdView()
         }}
         onCompositionStart={() => setComposing(true)}
