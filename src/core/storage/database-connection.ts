@@ -18,6 +18,9 @@ export const setPageRenewal = (renew: () => unknown): void => {
   renewPage = renew
 }
 
+/** Saving the state then tells what to do: that is enough, however many databases there are. */
+let areAllLost = false
+
 /**
  * The way to a database of the browser with one object store of the same name. It is opened when it is first used, and
  * again after the connection was lost.
@@ -59,7 +62,10 @@ export function createConnection(name: string, version: number, upgrade?: Upgrad
       // The browser may drop a connection, for example when the user clears its data.
       async terminated() {
         forget()
-        if (renewPage && (await isOutOfReach())) return renewPage()
+        if (renewPage && (await isOutOfReach())) {
+          areAllLost = true
+          return renewPage()
+        }
         for (const listener of dropListeners) listener()
       },
     })
@@ -75,7 +81,7 @@ export function createConnection(name: string, version: number, upgrade?: Upgrad
 
   /** Once, until it has worked. */
   function tellFailure(failure: unknown): void {
-    if (told) return
+    if (told || areAllLost) return
     told = isFullDisk(failure) ? 'full disk' : `database ${name}`
     const advice = 'Try refreshing the page, or if problem persists, contact support.'
     tellUser(isFullDisk(failure) ? FULL_DISK : `Unable to set up ${name} database. ${advice}`, told)
