@@ -29,6 +29,7 @@ import { offsetOntoPage } from '../renderers/text/text-on-page'
 import { useStream } from '../viewport/pointer-surface/playground'
 import type { PageInteraction } from './gestures/page-interaction'
 import { endings } from './grippers/text-buttons'
+import { growWithLateFonts } from './late-fonts'
 import { useUnfinishedWork } from './unfinished-work'
 
 const isText = (annotation: AnnotationRecord): annotation is TextRecord => isTextType(annotation.type)
@@ -125,7 +126,7 @@ function StoredText({ interaction, stored, text, viewportIndex, onNewId }: Store
     const written =
       writing.current ?? (isTaken ? { before: withoutReference(stored), words: text.content ?? '' } : null)
     const kept = written
-      ? keepWords(pageKey, written, dimensions, { step })
+      ? keepWords(pageKey, written, dimensions, { step }).then(() => growWithLateFonts(pageKey, id, step, dimensions))
       : canvasAnnotationsEditionApply(pageKey, { [pageKey.pageId]: [stored] })
     kept.catch(reportError)
     // Whoever hears of the same press may still ask what was written.

@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useState } from 'react'
 import { incrementAnalyticsCounter, trackEvent } from '@/account/usage-events'
+import { isTextType } from '@/annotations/kinds'
 import { type MeasurementScale, scaleFactor } from '@/annotations/measurement/scales'
 import { type AnnotationRecord, isMeasurementAnnotation, normalizeAnnotation } from '@/annotations/records'
 import type { ToolSettings } from '@/annotations/tool-styles'
@@ -214,7 +215,8 @@ export class MarkupCreation {
 
   async #save(annotations: readonly AnnotationRecord[], pageKey: PageKey): Promise<readonly string[]> {
     const [first] = annotations
-    if (first && this.#begun) {
+    // What is written goes on by its id: others may have it already, and its font may still be on the way.
+    if (first && (this.#begun || isTextType(first.type))) {
       const putting = this.putOnPage(first)
       this.#begun = null
       return putting

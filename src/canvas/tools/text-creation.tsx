@@ -12,6 +12,7 @@ import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { Graphics } from '../graphics/graphics'
 import { frameAround, layoutFrame } from '../interaction/grippers/frame-layout'
 import { type SatelliteButton, Satellites } from '../interaction/grippers/satellites'
+import { growWithLateFonts } from '../interaction/late-fonts'
 import { useLiveScale } from '../interaction/selection-box'
 import { singleAnnotationBounds } from '../interaction/selection-geometry'
 import { useUnfinishedWork } from '../interaction/unfinished-work'
@@ -58,12 +59,16 @@ export function useNewText({ page, surface, interaction }: PageTool, creation: M
     const written = getToolsAnnotation()
     return isText(written) ? written : null
   }
+  const save = async (text: AnnotationRecord) => {
+    const [id] = await creation.saveCreation(text, { deferSelect: true })
+    if (id) await growWithLateFonts(page.pageId, id, id, page.dimensions)
+  }
   const finish = () => {
     const written = close()
     if (!written) return
     const { placeholder: _placeholder, ...annotation } = written
     // It is on the page before its preview goes: nothing flickers.
-    if (annotation.content?.trim()) creation.saveCreation(annotation, { deferSelect: true }).catch(reportError)
+    if (annotation.content?.trim()) save(annotation).catch(reportError)
     else creation.takeFromPage()
     creation.setCreationNow(null)
   }

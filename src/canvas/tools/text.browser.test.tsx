@@ -335,6 +335,30 @@ test.each(['text', 'callout'] as const)('a %s that grows over the edge of the pa
   expect([box.height > 60, box.bottom <= sheet.bottom + 1]).toEqual([true, true])
 })
 
+const LONG_LINE = ' that need more than the one line they seemed to have'
+
+test.each([
+  [
+    'new',
+    [],
+    async () => {
+      open('text')
+      await click([400, 500])
+      await userEvent.keyboard(LONG_LINE)
+    },
+  ],
+  ['stored', [{ content: 'Old words', bounds: text.bounds }], () => rewrite(LONG_LINE)],
+])('a %s text whose font comes late grows with it, in the same step', async (_, before, write) => {
+  const measurement = getTextMeasurement()
+  setTextMeasurement(() => () => ({ width: 1 }))
+  await write()
+  area()?.blur()
+  setTextMeasurement(measurement)
+  await vi.waitFor(() => expect(rectHeight(markups()[0]?.bounds ?? ZERO_RECT)).toBeGreaterThan(3 * 16))
+  await canvasHistoryBookUndo(SAMPLE_PAGE)
+  expect(markups()).toMatchObject(before)
+})
+
 test.each([0, 1])('a text that is higher than its page, turned %s times, begins on it', async (turns) => {
   open('text', turns)
   await click([400, 500])
