@@ -143,6 +143,8 @@ function CheckboxRoot({
         {...partly}
         className={cx(
           'group rounded-xs focus-visible:rounded-xs flex-shrink-0 cursor-pointer flex items-center justify-center',
+          // A mark that goes with the press is no part of the box any more for Firefox and Safari: the label would press again.
+          '*:pointer-events-none',
           // A filled box has a colour of its own for its mark.
           variant !== 'plain' && 'text-fore-100',
           className,
