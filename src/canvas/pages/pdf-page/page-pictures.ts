@@ -1,5 +1,6 @@
 import { toCssMatrix } from '@/core/geometry/matrices'
 import { type EdgeRect, rectHeight, rectToBox, rectWidth } from '@/core/geometry/rectangles'
+import { isWebKit } from '@/core/platform/platform'
 import type { PageRasterCacheEntry } from '../rasters/page-rasters'
 
 const SVG = 'http://www.w3.org/2000/svg'
@@ -157,7 +158,8 @@ export class PagePictures {
   showLoading(size: number | null): void {
     const { style } = this.#host
     if (size !== null) style.setProperty('--loading-size', `${size}px`)
-    this.#host.toggleAttribute('data-loading', size !== null)
+    if (size === null) this.#host.removeAttribute('data-loading')
+    else this.#host.setAttribute('data-loading', isWebKit() ? 'drawn' : '')
     this.#host.removeAttribute('data-failed')
   }
 
