@@ -20,13 +20,19 @@ afterEach(() => {
 })
 
 /** As after a minute in the background */
-async function loseDatabase({ vendor = 'Apple Computer, Inc.', isLostForGood = true } = {}) {
+async function loseDatabase({ vendor = 'Apple Computer, Inc.', isLostForGood = true, isPrivate = false } = {}) {
   vi.stubGlobal('navigator', { vendor })
-  const [{ createConnection }, { renewWhenLost }] = await Promise.all([
+  const [{ createConnection }, { areDatabasesLasting, renewWhenLost }] = await Promise.all([
     import('../storage/database-connection'),
     import('./page-renewal'),
   ])
+  if (isPrivate) {
+    vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
+      throw new DOMException('No blobs here', 'DataCloneError')
+    })
+  }
   renewWhenLost()
+  if (vendor.includes('Apple') && !isPrivate) await vi.waitFor(() => expect(areDatabasesLasting()).toBe(true))
   const connection = createConnection('notes', 1)
   const database = await connection.open()
   const dropped = vi.fn()
@@ -58,6 +64,13 @@ it('loads the page again once all is sent', async () => {
 it('stays where somebody is at work', async () => {
   const { lose } = await loseDatabase()
   page.dispatchEvent(new Event('pointerdown'))
+  lose()
+  await vi.advanceTimersByTimeAsync(120_000)
+  expect(reload).not.toHaveBeenCalled()
+})
+
+it('keeps a private window, whose databases are empty by then', async () => {
+  const { lose } = await loseDatabase({ isPrivate: true })
   lose()
   await vi.advanceTimersByTimeAsync(120_000)
   expect(reload).not.toHaveBeenCalled()

@@ -1,11 +1,24 @@
 import { delayResolve, once } from '../async/calls'
-import { setPageRenewal } from '../storage/database-connection'
+import { createConnection, setPageRenewal } from '../storage/database-connection'
 import { setUnsaved } from '../storage/unsaved-work'
 import { isWebKit } from './platform'
 
 /** So long after the last touch, all is saved. Nor does a page that loses its databases again and again flicker. */
 const REST_MS = 30_000
 const LOOK_AGAIN_MS = 1000
+
+const SAMPLE = 'sample'
+let isLasting = false
+
+/** Whether the next page finds what this one has kept. Until that is known, it doesn't. */
+export const areDatabasesLasting = (): boolean => isLasting
+
+/** Databases of private windows end with the process that keeps them. They can be told by what they don't take. */
+async function lookWhetherLasting(): Promise<void> {
+  const database = await createConnection(SAMPLE, 1).open()
+  await database.put(SAMPLE, { key: SAMPLE, val: new Blob([SAMPLE]) })
+  isLasting = true
+}
 
 /**
  * iPads end the process that keeps the databases while the browser sleeps. All is still in them, but the page never gets one
@@ -14,6 +27,7 @@ const LOOK_AGAIN_MS = 1000
  */
 export function renewWhenLost(): void {
   if (!isWebKit()) return
+  lookWhetherLasting().catch(() => undefined)
   let touchedAt = Date.now()
   let form: Element | null | undefined
   const note = ({ type, target }: Event) => {
@@ -26,7 +40,7 @@ export function renewWhenLost(): void {
   }
   const renew = once(async () => {
     const lostAt = Date.now()
-    while (lostAt - touchedAt > REST_MS && !form?.isConnected) {
+    while (isLasting && lostAt - touchedAt > REST_MS && !form?.isConnected) {
       // What the state still lacks in its database goes on in the local storage.
       setUnsaved('state', false)
       if (window.dispatchEvent(new Event('beforeunload', { cancelable: true }))) return window.location.reload()

@@ -1,3 +1,4 @@
+import { areDatabasesLasting } from '../platform/page-renewal'
 import { isWebKit } from '../platform/platform'
 import { isFullDisk } from '../storage/disk-space'
 import { tellSuccess, tellUser } from '../storage/tell-user'
@@ -13,13 +14,20 @@ const RETRY_DELAY_MS = 10_000
 /** What the user is told about when it fails */
 const SAVING = 'saving'
 
+function adviceFor(failure: unknown): string {
+  const isInVain = isWebKit() && (failure as Partial<Error>).name === 'UnknownError'
+  if (!isInVain) return 'Keep this page open; it tries again.'
+  // The next page finds the changes in the local storage, if it finds anything.
+  return areDatabasesLasting()
+    ? 'Load this page again to go on.'
+    : 'Download your documents before you close this page.'
+}
+
 function describeFailure(failure: unknown): string {
   if (isFullDisk(failure)) {
     return 'This device has no space left, so your latest changes are not saved. Free some space and keep this page open.'
   }
-  // This page would try in vain (`platform/page-renewal.ts`). The next one finds the changes in the local storage.
-  const isInVain = isWebKit() && (failure as Partial<Error>).name === 'UnknownError'
-  return `Your latest changes could not be saved on this device. ${isInVain ? 'Load this page again to go on.' : 'Keep this page open; it tries again.'}`
+  return `Your latest changes could not be saved on this device. ${adviceFor(failure)}`
 }
 
 /** When the state is saved, and what the user hears when that fails */
