@@ -28,7 +28,5 @@ export const useTextFonts = () => useSyncExternalStore(subscribe, getTextMeasure
 /** A browser asks for a font once it draws a letter that needs it, and then maybe for the next one. */
 export async function untilTextFontsAreThere(): Promise<void> {
   const draw = () => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)))
-  for (await draw(); document.fonts.status === 'loading'; await draw()) {
-    await new Promise((resolve) => document.fonts.addEventListener('loadingdone', resolve, { once: true }))
-  }
+  for (await draw(); document.fonts.status === 'loading'; await draw()) await document.fonts.ready
 }
