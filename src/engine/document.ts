@@ -248,14 +248,22 @@ export class EngineDocument {
     if (this.lostPages.length) forgetPages(this, this.lostPages)
     this.lostPages = []
     if (this.isWrittenHere) this.bereaved.add(this.sharers)
-    const transferred = [...this.transfers.values()].map((transfer) => transfer.takeSharers())
-    // No more pages can come from there.
-    for (const source of this.transfers.keys()) if (source.closed) this.transfers.delete(source)
-    const sharers = new Map([...this.bereaved, ...transferred].flatMap((some) => [...some]))
+    this.endTransfers()
+    for (const transfer of this.transfers.values()) this.bereaved.add(transfer.takeSharers())
+    const sharers = new Map([...this.bereaved].flatMap((some) => [...some]))
+    this.bereaved.clear()
     if (!sharers.size) return
     giveOwnResources(this, sharers)
-    this.bereaved.clear()
     this.knownSharers = undefined
+  }
+
+  /** No more pages can come from documents that were closed: keeping all of a long merge would take their memory, too. */
+  private endTransfers() {
+    for (const [source, transfer] of this.transfers) {
+      if (!source.closed) continue
+      this.bereaved.add(transfer.takeSharers())
+      this.transfers.delete(source)
+    }
   }
 
   /** The page stands at the other index afterwards. */
@@ -278,8 +286,12 @@ export class EngineDocument {
   insertPages(index: number, pages: readonly EnginePage[]): EnginePage[] {
     const copies = pages.map((page) => {
       if (page.document === this) return this.duplicate(page)
-      const transfer = this.transfers.get(page.document) ?? new PageTransfer(page.document, this)
-      this.transfers.set(page.document, transfer)
+      let transfer = this.transfers.get(page.document)
+      if (!transfer) {
+        this.endTransfers()
+        transfer = new PageTransfer(page.document, this)
+        this.transfers.set(page.document, transfer)
+      }
       return transfer.copy(page)
     })
     this.knownSharers = undefined

@@ -71,6 +71,16 @@ it.each([
   expect(picturesIn(target)).toEqual([...new Set(['a1', 'b1', ...pictures])])
 })
 
+it('hands on no more of a file that was closed before pages of the next one came', async () => {
+  const target = await EngineDocument.create()
+  for (const file of [sharing(), samplePdf([{}])]) {
+    const source = await EngineDocument.open(file)
+    target.insertPages(target.pageCount, [source.page(0)])
+    source.close()
+  }
+  expect(picturesIn(target)).toEqual(['a1', 'b1'])
+})
+
 it('leaves nothing of a deleted page in the file, and all of the others', async () => {
   const document = await EngineDocument.open(sharing())
   document.removePage(0)
