@@ -45,10 +45,11 @@ async function tryToSend(db: Database, settings: Settings, { id, sealed, tries }
     .sendMail({ from: settings.mailFrom, ...mail })
     .then(
       () => undefined,
-      (failure: Error & { code?: string; responseCode?: number }) => failure,
+      (failure: Error & { code?: string; command?: string; responseCode?: number }) => failure,
     )
-  // A wrong password is ours, and may be mended meanwhile.
-  const isRefused = failure?.code !== 'EAUTH' && (failure?.responseCode ?? 0) >= 500
+  // A password that is wrong or missing and a sender that may not write are ours, and may be mended meanwhile.
+  const isOurs = failure?.code === 'EAUTH' || failure?.command === 'MAIL FROM'
+  const isRefused = !isOurs && (failure?.responseCode ?? 0) >= 500
   const wait = failure && !isRefused ? WAITS[tries] : undefined
   if (failure) {
     const next = wait ? `It is tried again in ${wait} min.` : 'It is given up.'
