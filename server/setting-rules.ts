@@ -35,10 +35,10 @@ const isDatabase = (text: string) => {
   return /^(\/|socket:)/.test(text) || (isAddress('postgres', 'postgresql')(whole) && hasSoundPassword(whole))
 }
 
-const isSite = (text: string) => /^[a-z][\w+.-]*:\/\/[^/?#\s]+\/*$/i.test(text)
+const isSite = (text: string) => /^[a-z][\w+.-]*:\/\/[^/?#\s,]+\/*$/i.test(text)
 /** Also any site, and pages without one, such as files */
 const isOrigin = (text: string) => text === '*' || text === 'null' || isSite(text)
-const isHost = (text: string) => /^[^\s/@]+$/.test(text)
+const isHost = (text: string) => /^[^\s/@,]+$/.test(text)
 const isWebAddress = isAddress('http', 'https')
 /** Also on this site, and one that begins a mail or a call */
 const isLink = (text: string) => /^(\/|[a-z]+:)/i.test(text)

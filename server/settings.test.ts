@@ -22,7 +22,9 @@ it.each([
   ['SMTP_URL', 'mail.firm.example:587'],
   ['SMTP_URL', 'smtp://office:gehe#im@mail.firm.example'],
   ['MAIL_FROM', 'Office'],
+  ['PAGE_ORIGINS', 'https://a.example, https://b.example'],
   ['REDIRECT_HOSTS', 'https://firm.example'],
+  ['REDIRECT_HOSTS', 'a.example,b.example'],
   ['STAFF_EMAIL_DOMAIN', '@firm.example'],
   ['SUPPORT_URL', 'firm.example/help'],
 ])('names %s where it makes no sense, and says nothing of what it holds: %s', (name, text) => {
