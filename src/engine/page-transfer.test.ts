@@ -121,18 +121,35 @@ it('takes a form field along that names its page as the field above it', async (
   expect(objects.catalog.dictionary('AcroForm')?.dictionaries('Fields')).toHaveLength(1)
 })
 
-it('has the fonts of all forms that come together', async () => {
+it('has the fonts of all forms that come together, also where several call theirs alike', async () => {
   const target = await EngineDocument.create()
-  for (const font of ['Helv', 'Cour']) {
-    const file = samplePdf([{ entries: '/Annots[1000 0 R]' }], {
-      catalog: `/AcroForm<</Fields[1000 0 R]/DR<</Font<</${font} 3 0 R>>>>>>`,
-      objects: { 1000: `<</Subtype/Widget/FT/Tx/T(${font})/DA(/${font} 9 Tf)/Rect[0 0 9 9]>>` },
+  const faces = [
+    ['Helv', 'Helvetica'],
+    ['F1', 'Courier'],
+    ['F1', 'Times-Roman'],
+    ['F1', 'Courier'],
+  ]
+  for (const [key, face] of faces) {
+    const file = samplePdf([{ entries: '/Annots[1000 0 R]' }, { entries: '/Annots[1001 0 R]' }], {
+      catalog: `/AcroForm<</Fields[1002 0 R]/DR<</Font<</${key} 1003 0 R>>>>>>`,
+      objects: {
+        1000: `<</Subtype/Widget/Parent 1002 0 R/DA(0 g /${key} 9 Tf)/Rect[0 0 9 9]>>`,
+        1001: `<</Subtype/Widget/Parent 1002 0 R/DA(/${key} 9 Tf 0 g)/DR<</Font<</${key} 1003 0 R>>>>/Rect[0 0 9 9]>>`,
+        1002: '<</FT/Tx/T(city)/V(Rome)/Kids[1000 0 R 1001 0 R]>>',
+        1003: `<</Type/Font/Subtype/Type1/BaseFont/${face}>>`,
+      },
     })
-    target.insertPages(0, (await EngineDocument.open(file)).pages)
+    const source = await EngineDocument.open(file)
+    for (const page of source.pages) target.insertPages(target.pageCount, [page])
   }
-  const { catalog } = (await EngineDocument.open(target.save())).objects
-  const fonts = catalog.dictionary('AcroForm')?.dictionary('DR')?.dictionary('Font')
-  expect(fonts?.keys().sort()).toEqual(['Cour', 'Helv'])
+  const { objects, pages } = await EngineDocument.open(target.save())
+  const fonts = objects.catalog.dictionary('AcroForm')?.dictionary('DR')?.dictionary('Font')
+  expect(fonts?.keys()).toHaveLength(3)
+  const written = pages.map(({ annotations: [field] }) => {
+    const key = /\/(\w+) 9 Tf/.exec(field?.text('DA') ?? '')?.[1] ?? ''
+    return (field?.dictionary('DR')?.dictionary('Font') ?? fonts)?.dictionary(key)?.name('BaseFont')
+  })
+  expect(written).toEqual(faces.flatMap(([, face]) => [face, face]))
 })
 
 it('takes the bookmarks along as they are, with all pages', async () => {

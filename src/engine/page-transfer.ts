@@ -2,10 +2,11 @@ import { type PageDestination, readTarget } from './destinations'
 import type { EngineDocument } from './document'
 import { forgetKeptOfAllPages, forgetMissingPages } from './lost-pages'
 import { Copier } from './objects/copying'
-import { name, type PdfDictionary } from './objects/values'
+import { name, PdfDictionary, type PdfInput } from './objects/values'
 import type { Sharers } from './own-resources'
 import type { EnginePage } from './page'
 import { readPageLabels, writePageLabels } from './page-labels'
+import { hasFontFile } from './page-resources'
 
 /** What the target has of its own, made of what its pages bring along. */
 const BUILT_ANEW = ['Type', 'Version', 'Pages', 'AcroForm', 'OCProperties', 'PageLabels']
@@ -26,11 +27,10 @@ function lead({ annotation, target }: Link, page: PdfDictionary) {
   annotation.set('A', { S: name('GoTo'), D: [page, name(target.fit), ...target.values] })
 }
 
-/** Fields are written with the fonts of their form, and those of several forms get one. */
-function joinFonts(present: PdfDictionary | undefined, further: PdfDictionary | undefined) {
-  const fonts = further?.dictionary('Font')
-  if (!present || present === further || !fonts) return present ?? further
-  return present.assign({ Font: { ...fonts.fields(), ...present.dictionary('Font')?.fields() } })
+/** Files bring along only the letters that they show: such fonts differ even where they are called alike. */
+function isSameFont(a: PdfInput | undefined, b: PdfInput | undefined): boolean {
+  if (a === b || !(a instanceof PdfDictionary) || !(b instanceof PdfDictionary)) return a === b
+  return a.name('BaseFont') === b.name('BaseFont') && !hasFontFile(a) && !hasFontFile(b)
 }
 
 /**
@@ -43,6 +43,8 @@ export class PageTransfer {
   private readonly originals = new Map<PdfDictionary, PdfDictionary>()
   private readonly told = new Set<PdfDictionary>()
   private readonly fieldNames = new Map<string, string>()
+  /** What the target's form calls the fonts of this one. */
+  private readonly fontNames = new Map<string, string>()
   /** Links to pages that have not come along yet. */
   private readonly waiting = new Map<PdfDictionary, Link[]>()
 
@@ -141,7 +143,11 @@ export class PageTransfer {
 
   private takeFields() {
     const fields = this.copier.fields.splice(0)
-    if (!fields.length) return
+    if (fields.length) this.joinForm(fields)
+    for (const field of this.copier.written.splice(0)) this.renameFonts(field)
+  }
+
+  private joinForm(fields: readonly PdfDictionary[]) {
     const { catalog } = this.target.objects
     const form = catalog.dictionary('AcroForm')
     const defaults = this.source.objects.catalog.dictionary('AcroForm')
@@ -151,11 +157,34 @@ export class PageTransfer {
     catalog.set('AcroForm', {
       DA: defaults?.text('DA'),
       ...form?.fields(),
-      DR: joinFonts(form?.dictionary('DR'), resources && this.copier.copy(resources)),
+      DR: this.joinFonts(form?.dictionary('DR'), resources && this.copier.copy(resources)),
       // Viewers are to draw what was filled in; the file itself doesn't.
       NeedAppearances: defaults?.boolean('NeedAppearances') || form?.boolean('NeedAppearances') || undefined,
       Fields: [...present, ...fields],
     })
+  }
+
+  /** Fields are written with the fonts of their form, and those of several forms get one. */
+  private joinFonts(present: PdfDictionary | undefined, further: PdfDictionary | undefined) {
+    const added = further?.dictionary('Font')
+    if (!present || present === further || !added) return present ?? further
+    const fonts = { ...present.dictionary('Font')?.fields() }
+    for (const [key, font] of Object.entries(added.fields())) {
+      let free = this.fontNames.get(key) ?? key
+      for (let copy = 2; free in fonts && !isSameFont(fonts[free], font); copy++) free = `${key}_${copy}`
+      this.fontNames.set(key, free)
+      fonts[free] = font
+    }
+    return { ...present.fields(), Font: fonts }
+  }
+
+  private renameFonts(field: PdfDictionary) {
+    const style = field.text('DA')
+    const renamed = style?.replace(/(?<=\/)[^\s/]+/g, (key) => this.fontNames.get(key) ?? key)
+    if (renamed === style) return
+    field.set('DA', renamed)
+    // Some programs repeat the fonts there, by their former names.
+    field.remove('DR')
   }
 
   /** Fields of one name share what is filled in. Two copies of the same form must keep theirs apart. */

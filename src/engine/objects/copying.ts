@@ -29,6 +29,8 @@ export class Copier {
   private readonly awaited = new Map<PdfObject, ((copy: PdfObject) => void)[]>()
   /** Form fields that came along; the target's form must list them. */
   readonly fields: PdfDictionary[] = []
+  /** Fields and their parts that say in which font they are written. */
+  readonly written: PdfDictionary[] = []
   /** Layers that came along; the target must list them, or hidden ones appear. */
   readonly layers = new Map<PdfDictionary, PdfDictionary>()
 
@@ -130,6 +132,7 @@ export class Copier {
 
   /** Hangs a widget, or a field, under the one that it belongs to. */
   private joinField(copy: PdfDictionary, original: PdfDictionary) {
+    if (copy.has('DA')) this.written.push(copy)
     const parent = original.dictionary('Parent')
     // Some programs name the page there.
     if (!parent || isOutsideForms(parent)) {
