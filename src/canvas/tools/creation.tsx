@@ -1,6 +1,5 @@
 import { type ReactNode, useEffect, useState } from 'react'
 import { incrementAnalyticsCounter, trackEvent } from '@/account/usage-events'
-import { isTextType } from '@/annotations/kinds'
 import { type MeasurementScale, scaleFactor } from '@/annotations/measurement/scales'
 import { type AnnotationRecord, isMeasurementAnnotation, normalizeAnnotation } from '@/annotations/records'
 import type { ToolSettings } from '@/annotations/tool-styles'
@@ -54,8 +53,8 @@ export interface SaveOptions {
   /** Another page than the tool's */
   readonly pageKey?: PageKey
   readonly noSelect?: boolean
-  /** Selects only after everything else that happens now. */
-  readonly deferSelect?: boolean
+  /** One that was just written: it is selected only after everything else that happens now, and can go on by its id. */
+  readonly isWritten?: boolean
 }
 
 /** What comes of the value, and of the better one. */
@@ -190,14 +189,14 @@ export class MarkupCreation {
   /** Answers with the ids under which the markups are stored. */
   readonly saveCreation = async (
     drawn: Drawn<AnnotationRecord | readonly AnnotationRecord[]>,
-    { pageKey = this.#used.current.page.pageId, noSelect, deferSelect }: SaveOptions = {},
+    { pageKey = this.#used.current.page.pageId, noSelect, isWritten = false }: SaveOptions = {},
   ): Promise<readonly string[]> => {
     abortContentSnapping()
     const { page, tool } = this.#used.current
     const annotations = toArray(snapValueOf(drawn))
     page.onUsed?.(tool, { annotations, pageKey })
     countUse(tool)
-    const ids = await this.#save(annotations, pageKey)
+    const ids = await this.#save(annotations, pageKey, isWritten)
     if (ids.length === 0) return ids
     const { canSelect = true } = page
     const select = () => {
@@ -207,16 +206,20 @@ export class MarkupCreation {
       if (!isBusy && (!next || isOnPage(next, pageKey))) canvasPageSelectionSet(pageKey, ids)
     }
     if (canSelect && !noSelect) {
-      if (deferSelect) setTimeout(select)
+      if (isWritten) setTimeout(select)
       else select()
     }
     return ids
   }
 
-  async #save(annotations: readonly AnnotationRecord[], pageKey: PageKey): Promise<readonly string[]> {
+  async #save(
+    annotations: readonly AnnotationRecord[],
+    pageKey: PageKey,
+    isWritten: boolean,
+  ): Promise<readonly string[]> {
     const [first] = annotations
-    // What is written goes on by its id: others may have it already, and its font may still be on the way.
-    if (first && (this.#begun || isTextType(first.type))) {
+    // Others may have it already, and its font may still be on the way.
+    if (first && (this.#begun || isWritten)) {
       const putting = this.putOnPage(first)
       this.#begun = null
       return putting

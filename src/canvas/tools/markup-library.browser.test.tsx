@@ -59,3 +59,22 @@ test.for([0, 1])('saved markups lie as they were saved, on a page with %i quarte
   expect(rectCenter(blue).x - rectCenter(red).x).toBeCloseTo(60)
   expect(rectCenter(blue).y).toBeCloseTo(rectCenter(red).y)
 })
+
+test('a text is placed with what was saved beside it', async () => {
+  await page.viewport(800, 820)
+  setWholeState(initialState)
+  const words = { ...sampleBox('words', [0, 20, 60, 0]), type: 'text', content: 'Check' } as const
+  const markup = await createMarkupFromAnnotations({
+    name: 'Pair',
+    annotations: [words, sampleBox('box', [0, 20, 60, 0])],
+  })
+  dispatch(setCurrentTool('markupLibrary', { markupId: markup.id }))
+  mount(
+    <div style={{ width: 800, height: 800 }}>
+      <SampleToolPage toolId="markupLibrary" />
+    </div>,
+  )
+  await realInput.mouse('move', [300, 200])
+  await realInput.click([300, 200])
+  await vi.waitFor(() => expect(placed().map(({ type }) => type)).toEqual(['text', 'rectangle']))
+})

@@ -60,7 +60,7 @@ export function useNewText({ page, surface, interaction }: PageTool, creation: M
     return isText(written) ? written : null
   }
   const save = async (text: AnnotationRecord) => {
-    const [id] = await creation.saveCreation(text, { deferSelect: true })
+    const [id] = await creation.saveCreation(text, { isWritten: true })
     if (id) await growWithLateFonts(page.pageId, id, id, page.dimensions)
   }
   const finish = () => {
