@@ -194,6 +194,11 @@ it.each([
     '72 700 Td [(We have seen it all. )-700(The rest comes)] TJ 0 -14 Td [(when we have it all. )-700(Then we go)] TJ',
     'We have seen it all. The rest comes when we have it all. Then we go',
   ],
+  [
+    'is justified in a narrow column',
+    '72 700 Td [(as )-500(given. )-1700(This )-500(is )-500(done)] TJ 0 -14 Td [(by those )-500(who )-500(are )-500(here)] TJ',
+    'as given. This is done by those who are here',
+  ],
 ])('a text that %s stays whole', async (_name, lines, text) => {
   const file = samplePdf([{ content: `BT /F1 12 Tf ${lines} ET` }], { inherited: '/MediaBox[0 0 400 792]' })
   expect(new TextDecoder().decode(await convert('pdf', 'txt', file)).trim()).toBe(text)

@@ -46,24 +46,29 @@ const areColumn = (a: Gap, b: Gap) =>
   !isBeside(a.line, b.line) &&
   isSameWay(a.line, b.line)
 
+/** That between most words of a justified line. Others have none, or a narrow one inside of their cells. */
+function usualGap(widths: readonly number[], size: number): number {
+  const middle = [...widths].sort((a, b) => a - b)[widths.length >> 1] ?? 0
+  const alike = widths.filter((width) => Math.abs(width - middle) < 0.03 * size)
+  return alike.length > Math.max(1, widths.length / 2) ? middle : 0
+}
+
 /** Those between cells: far wider than the line's other gaps, or parting numbers */
 function findGaps(line: TextLine, isAlone: boolean): { readonly gap: Gap; readonly isClear: boolean }[] {
   if (line.letters.some(({ level }) => level % 2 === 1)) return []
   const gaps = line.letters.flatMap(({ text, start, end }, index) =>
     text === ' ' ? [{ line, index, start, end }] : [],
   )
-  const narrowest = Math.min(...gaps.map(({ start, end }) => end - start))
+  const widths = gaps.map(({ start, end }) => end - start)
+  const narrowest = Math.min(...widths)
   const text = line.letters.map((letter) => letter.text[0]).join('')
   const words = text.split(' ')
   const areNumbers = words.filter((word) => NUMBER.test(word)).length >= words.length / 2
+  const least = Math.max(CELL_GAP * line.size, areNumbers ? 0 : 1.5 * usualGap(widths, line.size))
   return gaps.flatMap((gap, word) => {
     const [width, before] = [gap.end - gap.start, text.slice(0, gap.index)]
     const isSentence = SENTENCE.test(before) && /^\p{Lu}/u.test(words[word + 1] ?? '')
-    if (
-      width < (isSentence ? 2 : 1) * CELL_GAP * line.size ||
-      LIST_ITEM.test(`${before} `) ||
-      (isAlone && CLAUSE.test(before))
-    )
+    if (width < (isSentence ? 2 : 1) * least || LIST_ITEM.test(`${before} `) || (isAlone && CLAUSE.test(before)))
       return []
     const isNumber = [words[word], words[word + 1]].some((one) => NUMBER.test(one ?? ''))
     return [{ gap, isClear: width > 2.2 * narrowest || (areNumbers && isNumber) }]
