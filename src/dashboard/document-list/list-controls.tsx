@@ -17,7 +17,7 @@ import { cx } from '@/ui/style/class-names'
 import { LAYOUTS, type LayoutValue, selectLayoutValue } from './layout-choice'
 import { refreshDocumentListAction } from './list-model'
 
-const PILL = 'h-5 shrink-0 gap-1.5 rounded-full px-2 text-2xs font-semibold text-fore-200'
+const PILL = 'h-5 min-w-0 shrink gap-1.5 rounded-full px-2 text-2xs font-semibold text-fore-200'
 
 interface SortByProps {
   readonly isIconOnly?: boolean
@@ -40,7 +40,7 @@ export function SortBy({ isIconOnly = false, className }: SortByProps) {
             <QlIcon icon={ICON_DEFINITIONS.sort} width="50%" />
           ) : (
             <>
-              {SORT_LABELS[value].title}
+              <span className="truncate">{SORT_LABELS[value].title}</span>
               <QlIcon icon={ICON_DEFINITIONS.navDown} width={8} />
             </>
           )}

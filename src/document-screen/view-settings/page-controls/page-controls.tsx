@@ -100,8 +100,8 @@ function PageField({ documentKey, total }: PagePositionProps) {
       aria-label="Page Number"
       inputMode="numeric"
       autoComplete="off"
-      className="h-6 rounded-sm border border-fore-400 bg-transparent text-center font-medium hover:border-fore-300 pointer-coarse:h-7"
-      style={{ width: 12 + 8 * Math.max(3, `${total}`.length) }}
+      className="h-[24px] rounded-sm border border-fore-400 bg-transparent text-center font-medium hover:border-fore-300 pointer-coarse:h-[28px]"
+      style={{ width: `${0.75 + 0.5 * Math.max(3, `${total}`.length)}rem` }}
       onClick={({ currentTarget }) => currentTarget.select()}
       onKeyDown={({ key, currentTarget }) => {
         if (key === 'Enter' || key === 'Escape') currentTarget.blur()

@@ -18,7 +18,7 @@ function MinimiseButton({ isMinimized }: { readonly isMinimized: boolean }) {
     <IconButton
       label={isMinimized ? 'Show the bar' : 'Minimise the bar'}
       side="top"
-      className="ml-1 size-6 rounded-full bg-back-300 pointer-coarse:size-8"
+      className="ml-1 size-[24px] rounded-full bg-back-300 pointer-coarse:size-[32px]"
       onClick={() => dispatch(setUserSettingAction('utilityBarMinimized', !isMinimized))}
     >
       <QlIcon icon={ICON_DEFINITIONS.chevronDown} width={8} className={isMinimized ? 'rotate-180' : ''} />
