@@ -22,7 +22,7 @@ export function togglePanel(panelId: string): void {
 
 /** The same where there is room for one thing over the pages */
 export function toggleOnlyPanel(panelId: string): void {
-  const isOpen = Object.values(getState().slots).some(({ activePanels }) => activePanels.includes(panelId))
+  const isOpen = Object.values(getState().slots).some((slot) => !slot.collapsed && slot.activePanels.includes(panelId))
   closePanels()
   uiSet('canvasSearching', false)
   if (!isOpen) togglePanel(panelId)

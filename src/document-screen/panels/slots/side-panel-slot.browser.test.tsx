@@ -5,6 +5,7 @@ import { find, mount } from '@/ui/kit/mount'
 import { realInput } from '@/ui/kit/real-input'
 import { CanvasGrid, CanvasGridArea } from '../grid/canvas-grid'
 import { canvasPanelLayoutStore as layout } from '../panel-layout'
+import { toggleOnlyPanel } from '../panel-toggles'
 import { SIDE_PANELS } from '../side-panel-table'
 import { SidePanelSlot } from './side-panel-slot'
 
@@ -27,34 +28,37 @@ const FURNITURE = {
 const documentKey = { documentId: 'plan' }
 const press = vi.fn()
 
+const slots = (isMobile: boolean) => (
+  <CanvasGrid panelRegistry={PANELS} isMobile={isMobile} furniture={FURNITURE}>
+    <CanvasGridArea name="canvas">
+      <button
+        type="button"
+        data-selection-menu=""
+        className="pointer-events-auto absolute top-0 right-0"
+        onClick={press}
+      >
+        Duplicate
+      </button>
+      <button type="button" data-floating-grid="" className="pointer-events-auto w-40 self-end" onClick={press}>
+        Pen
+      </button>
+    </CanvasGridArea>
+    <CanvasGridArea name="utility">
+      <button type="button" data-utility-bar="" className="size-full" onClick={press}>
+        Undo
+      </button>
+    </CanvasGridArea>
+    <SidePanelSlot name="left" documentKey={documentKey} />
+    <SidePanelSlot name="bottom" documentKey={documentKey} />
+  </CanvasGrid>
+)
+let draw: ReturnType<typeof mount>
+
 beforeEach(async () => {
   await page.viewport(1200, 700)
   for (const slot of ['left', 'bottom', 'right'] as const) layout.closeSlot(slot)
   layout.setPanelSize({ panelId: 'layers', size: { width: 340 } })
-  mount(
-    <CanvasGrid panelRegistry={PANELS} isMobile={false} furniture={FURNITURE}>
-      <CanvasGridArea name="canvas">
-        <button
-          type="button"
-          data-selection-menu=""
-          className="pointer-events-auto absolute top-0 right-0"
-          onClick={press}
-        >
-          Duplicate
-        </button>
-        <button type="button" data-floating-grid="" className="pointer-events-auto w-40 self-end" onClick={press}>
-          Pen
-        </button>
-      </CanvasGridArea>
-      <CanvasGridArea name="utility">
-        <button type="button" data-utility-bar="" className="size-full" onClick={press}>
-          Undo
-        </button>
-      </CanvasGridArea>
-      <SidePanelSlot name="left" documentKey={documentKey} />
-      <SidePanelSlot name="bottom" documentKey={documentKey} />
-    </CanvasGrid>,
-  )
+  draw = mount(slots(false))
 })
 
 const width = () => find('[data-panel-container]').getBoundingClientRect().width
@@ -99,6 +103,16 @@ test('a panel over the pages folds to its edge, unfolds, and closes with a press
   await realInput.mouse('down', [800, 300])
   await realInput.mouse('up', [800, 300])
   await vi.waitFor(() => expect(isOpen('Layers')).toBe(false))
+})
+
+test('on a phone, a press on the edge of a panel closes it; one that was folded in a wider window unfolds', async () => {
+  layout.openPanel({ slot: 'left', panelId: 'layers' })
+  layout.collapseSlot({ slot: 'left', collapsed: true })
+  draw(slots(true))
+  toggleOnlyPanel('layers')
+  await vi.waitFor(() => expect(isOpen('Layers')).toBe(true))
+  await edge().click()
+  await vi.waitFor(() => expect(layout.getState().slots.left.activePanels).toEqual([]))
 })
 
 test.each([

@@ -38,7 +38,8 @@ interface SlotEdgeProps {
  * need be. A click folds, closes or unfolds; two give the panel the size that it had at first.
  */
 export function SlotEdge({ slot, panelId }: SlotEdgeProps) {
-  const { min, max, pixelSize, pinned, collapsed } = useCanvasGrid().slots[slot]
+  const { slots, isMobile } = useCanvasGrid()
+  const { min, max, pixelSize, pinned, collapsed } = slots[slot]
   const panel = usePanelRegistry()[panelId]
   const axis = axisOf(slot)
   const sizeAtStart = useRef(0)
@@ -48,7 +49,8 @@ export function SlotEdge({ slot, panelId }: SlotEdgeProps) {
 
   const unfold = () => void layout.collapseSlot({ slot, collapsed: false })
   const fold = () => {
-    if (pinned && slot !== 'bottom') layout.openPanel({ slot, panelId: null })
+    // On a phone, hardly anything would be seen of a folded one, and the button below the pages opens it as well.
+    if (isMobile || (pinned && slot !== 'bottom')) layout.openPanel({ slot, panelId: null })
     else layout.collapseSlot({ slot, collapsed: true })
   }
   const sizeAfter = (start: number, moved: number): PanelSize => ({
