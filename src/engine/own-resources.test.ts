@@ -27,7 +27,7 @@ const sharing = () =>
       catalog: '/AcroForm<</Fields[1010 0 R]/DR 1000 0 R>>',
       objects: {
         1000: `<</XObject<</Own 1001 0 R/Guest 1002 0 R/TwoA 1003 0 R/Look 1004 0 R/Deep 1005 0 R/Mask 1006 0 R
-/Bare 1007 0 R/Glass 1008 0 R>>/ExtGState<</Soft<</SMask<</S/Alpha/G 1009 0 R>>>>>>>>`,
+/Bare 1007 0 R/Lazy 1012 0 R/Glass 1008 0 R>>/ExtGState<</Soft<</SMask<</S/Alpha/G 1009 0 R>>>>>>>>`,
         1001: picture('a1'),
         1002: picture('b1'),
         1003: picture('a2'),
@@ -35,9 +35,11 @@ const sharing = () =>
         1005: picture('a3'),
         1006: picture('b3'),
         // Draws with the resources of the page that shows it.
-        1007: form('', '/Guest Do'),
+        1007: form('', '/Lazy Do'),
         1008: form(ALL, '/Deep Do'),
         1009: form(ALL, '/Mask Do'),
+        // Viewers also find there what its own list lacks.
+        1012: form('/Resources<</XObject<</Own 1001 0 R>>>>', '/Guest Do'),
         1010: '<</Subtype/Widget/FT/Tx/T(a)/Rect[0 0 9 9]/DR 1000 0 R/AP<</N 1011 0 R>>>>',
         1011: form(ALL, '/Look Do'),
       },

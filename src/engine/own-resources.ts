@@ -1,3 +1,4 @@
+import { groupedBy } from '@/core/values/lists'
 import { namesIn } from './content'
 import type { EngineDocument } from './document'
 import type { PdfDictionary, PdfFields } from './objects/values'
@@ -94,35 +95,27 @@ function pick(entries: PdfDictionary | undefined, names: ReadonlySet<string>): P
   return picked.length ? Object.fromEntries(picked) : undefined
 }
 
-type Guests = ReadonlyMap<string, readonly PdfDictionary[]>
-
-/** Drawings without resources use those of what shows them. */
-function findGuests(resources: PdfDictionary): Guests {
-  const guests = new Map<string, PdfDictionary[]>()
-  for (const [key, drawing] of drawingsIn(resources)) {
-    if (!drawing.has('Resources')) guests.set(key, [...(guests.get(key) ?? []), drawing])
-  }
-  return guests
-}
-
 /** Many programs write empty streams, which take up to a dozen bytes when they are packed. */
 const MOST_FOR_NOTHING = 16
 
-/** What the drawings call by name. Undefined where one can't be read: then all may be in use. */
-function findUsedNames(drawings: readonly PdfDictionary[], guests: Guests): Set<string> | undefined {
-  const used = new Set<string>()
-  // Grows while it is gone through.
-  const streams = new Set(drawings.flatMap(streamsOf))
-  for (const stream of streams) {
-    const content = stream.data()
-    if (!content.length && stream.encodedData().length > MOST_FOR_NOTHING) return undefined
-    for (const key of namesIn(content)) {
-      used.add(key)
-      for (const part of (guests.get(key) ?? []).flatMap(streamsOf)) streams.add(part)
-    }
-  }
-  return used
+/** What a stream calls by name. Undefined where it can't be read. */
+function readNames(stream: PdfDictionary): Set<string> | undefined {
+  const content = stream.data()
+  return content.length || stream.encodedData().length <= MOST_FOR_NOTHING ? namesIn(content) : undefined
 }
+
+/** Pages have much in common: each piece of work is done once. */
+function onceForEach<T>(work: (dictionary: PdfDictionary) => T) {
+  const done = new Map<PdfDictionary, T>()
+  return (dictionary: PdfDictionary): T => {
+    const result = done.has(dictionary) ? (done.get(dictionary) as T) : work(dictionary)
+    done.set(dictionary, result)
+    return result
+  }
+}
+
+const isListed = (key: string, resources: PdfDictionary | undefined) =>
+  TELLING_KINDS.some((kind) => resources?.dictionary(kind)?.has(key))
 
 /** Fields are written with fonts of the form's own list, which may be that of the pages, too. */
 function narrowFieldFonts({ objects, pages }: EngineDocument) {
@@ -152,7 +145,30 @@ function narrowFieldFonts({ objects, pages }: EngineDocument) {
 /** Gives each of these drawings resources for itself: only what it shows. */
 export function giveOwnResources(document: EngineDocument, sharers: Sharers) {
   document.pageTree.settleResources()
-  const guestsIn = new Map<PdfDictionary, Guests>()
+  const namesOf = onceForEach(readNames)
+  const innerOf = onceForEach((resources) => groupedBy(drawingsIn(resources), ([key]) => key))
+  /**
+   * What a drawing needs of its resources. The forms in it may need some of them, too: viewers go on searching there for
+   * what their own list lacks. Undefined where the drawing can't be read: then all may be in use.
+   */
+  const findUsedNames = (drawing: PdfDictionary, resources: PdfDictionary, looks: readonly PdfDictionary[]) => {
+    const used = new Set<string>()
+    // Grows while it is gone through.
+    const parts = new Set([drawing, ...looks])
+    for (const part of parts) {
+      const own = part === drawing ? undefined : part.dictionary('Resources')
+      for (const stream of streamsOf(part)) {
+        const names = namesOf(stream)
+        if (!names && !own) return undefined
+        for (const key of names ?? []) {
+          if (isListed(key, own)) continue
+          used.add(key)
+          for (const [, inner] of innerOf(resources).get(key) ?? []) parts.add(inner)
+        }
+      }
+    }
+    return used
+  }
   let readForFonts = 0
   const sort = (drawing: PdfDictionary, looks: readonly PdfDictionary[]) => {
     const resources = drawing.dictionary('Resources')
@@ -161,9 +177,7 @@ export function giveOwnResources(document: EngineDocument, sharers: Sharers) {
       for (const stream of streamsOf(drawing)) readForFonts += stream.encodedData().length
       if (readForFonts > MOST_READ_FOR_FONTS) return
     }
-    const guests = guestsIn.get(resources) ?? findGuests(resources)
-    guestsIn.set(resources, guests)
-    const used = findUsedNames([drawing, ...looks], guests)
+    const used = findUsedNames(drawing, resources, looks)
     if (!used) return
     const kinds = TELLING_KINDS.map((kind) => [kind, pick(resources.dictionary(kind), used)])
     drawing.set('Resources', { ...resources.fields(), ...Object.fromEntries(kinds) })
