@@ -20,10 +20,14 @@ export function lerp(a: number, b: number, t: number): number {
 /** East Asian input methods write digits, and the signs between them, as wide as other letters. */
 export const withPlainDigits = (text: string): string => text.replace(/[！-～]/g, (sign) => sign.normalize('NFKC'))
 
+/** Who writes decimals with a comma parts the thousands with points, and the other way round. */
+export const withoutThousandsSigns = (text: string): string =>
+  text.replace(/\.(?=[\d.]*\d{3},)|,(?=[\d,]*\d{3}\.)/g, '')
+
 /** The first number of what is typed, maybe with a comma and a unit; NaN for any other text */
 export const readNumber = (text: string): number =>
   Number.parseFloat(
-    withPlainDigits(text)
+    withoutThousandsSigns(withPlainDigits(text))
       .replace(',', '.')
       .replace(/^[^\d.-]+|\s/g, ''),
   )

@@ -1,6 +1,6 @@
 import type { InputEvent } from 'react'
 import { isFirefox } from '@/core/platform/platform'
-import { withPlainDigits } from '@/core/values/numbers'
+import { withoutThousandsSigns, withPlainDigits } from '@/core/values/numbers'
 
 /**
  * Browsers take numbers in the language of their menus, whichever the user wants pages in, and silently leave out what it
@@ -16,10 +16,8 @@ const LETTERS_AND_SPACES = /(?!e)[\p{L}\s]/giu
  * Firefox takes letters, too, after which the field counts as empty.
  */
 export function typeNumber(event: InputEvent<HTMLInputElement>): void {
-  const plain = withPlainDigits(event.data).replace(LETTERS_AND_SPACES, '')
-  // Who writes a comma parts the thousands with points, if at all.
-  const hasComma = /^-?[\d.]*,\d*$/.test(plain)
-  const known = hasComma && !knowsComma() ? plain.replaceAll('.', '').replace(',', '.') : plain
+  const plain = withoutThousandsSigns(withPlainDigits(event.data).replace(LETTERS_AND_SPACES, ''))
+  const known = /^-?\d*,\d*$/.test(plain) && !knowsComma() ? plain.replace(',', '.') : plain
   if (known === event.data) return
   event.preventDefault()
   if (known) document.execCommand('insertText', false, known)
