@@ -1,4 +1,5 @@
 import { beforeAll, expect, it } from 'vitest'
+import { EngineDocument } from './document'
 import { drawCopiedPage } from './drawing'
 import { loadNodeEngine } from './node-engine'
 import { PdfiumCopy } from './pdfium-copy'
@@ -37,4 +38,12 @@ it('shows a page before its thousands of annotations', () => {
   expect(parts[0]).toEqual([red, red])
   expect(whole).toEqual([blue, red])
   copy.close()
+})
+
+it('shows a page without reading its annotations one by one', async () => {
+  const objects = { 1000: '<</Type/Annot/Subtype/Square/Rect[0 0 9 9]>>' }
+  const document = await EngineDocument.open(samplePdf([{ entries: '/Annots[1000 0 R]' }], { objects }))
+  document.readPage(document.page(0), () => undefined)
+  const read = [...document.objects.pdf.context.registry.getLoadedObjects()].map(([ref]) => ref.objectNumber)
+  expect(read).not.toContain(1000)
 })

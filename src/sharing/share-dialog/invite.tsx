@@ -147,7 +147,8 @@ export function Invite({ document, invitation, openShareSettings }: InviteProps)
     trackEvent('activation.docshared.invitation')
   }
   return (
-    <div className="flex min-h-0 grow flex-col gap-4">
+    // Around the edges, there is room for the line of a field that has the focus.
+    <div className="-m-1 flex min-h-0 grow flex-col gap-4 overflow-y-auto p-1">
       <div className="lg:mt-auto">
         <h2 className="text-2xl font-semibold">{translate('share.modal.invite.title')}</h2>
         <p className="text-sm text-fore-200">{translate('share.modal.invite.description')}</p>

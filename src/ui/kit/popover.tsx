@@ -6,7 +6,9 @@ import {
   type ReactElement,
   type ReactNode,
   use,
+  useEffect,
   useId,
+  useState,
 } from 'react'
 import { UnexpectedError } from '@/core/errors'
 import { useMergedRefs } from '@/core/hooks/refs'
@@ -33,11 +35,25 @@ export interface PopoverContentProps extends ComponentProps<typeof Primitive.Con
   container?: HTMLElement | null
 }
 
+const triggerOf = ({ id }: HTMLElement) => document.querySelector(`[aria-controls="${CSS.escape(id)}"]`)
+
 /** A popover is named like the button that opens it, unless it says more. */
 function nameByTrigger(popover: HTMLElement | null): void {
   if (!popover || popover.ariaLabel || popover.hasAttribute('aria-labelledby')) return
-  const trigger = document.querySelector(`[aria-controls="${CSS.escape(popover.id)}"]`)
+  const trigger = triggerOf(popover)
   popover.ariaLabel = trigger?.ariaLabel || trigger?.textContent || null
+}
+
+/** A keyboard on the screen makes the window lower. What is written into then follows its trigger back into view. */
+function useRoomForKeyboard(popover: HTMLElement | null): void {
+  useEffect(() => {
+    if (!popover) return
+    const follow = () => {
+      if (popover.contains(document.activeElement)) triggerOf(popover)?.scrollIntoView({ block: 'nearest' })
+    }
+    window.addEventListener('resize', follow)
+    return () => window.removeEventListener('resize', follow)
+  }, [popover])
 }
 
 function PopoverContent({
@@ -53,11 +69,13 @@ function PopoverContent({
 }: PopoverContentProps) {
   const theme = useThemeClass(mode)
   const appRoot = useAppRoot()
+  const [popover, setPopover] = useState<HTMLElement | null>(null)
+  useRoomForKeyboard(popover)
   return (
     <Primitive.Portal container={container ?? appRoot}>
       <div className={cx('contents', theme)}>
         <Primitive.Content
-          ref={useMergedRefs(nameByTrigger, ref)}
+          ref={useMergedRefs(nameByTrigger, setPopover, ref)}
           align={align}
           sideOffset={sideOffset}
           collisionPadding={8}
