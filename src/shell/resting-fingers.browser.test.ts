@@ -21,14 +21,24 @@ function listenIn(html: string) {
   }
 }
 
+const isAllowed = (type: string) =>
+  document.body.dispatchEvent(new TouchEvent(type, { bubbles: true, cancelable: type === 'touchend' }))
+
 test('a finger that rests asks for the menu, and presses nothing when it is lifted', () => {
   const { asked, send } = listenIn('<button data-target></button>')
   send('pointerdown')
   send('pointermove', { clientX: 23 })
   vi.advanceTimersByTime(600)
   expect(asked).toHaveBeenCalledWith(expect.objectContaining({ pointerType: 'touch', clientX: 20, clientY: 20 }))
-  const isAllowed = () => document.body.dispatchEvent(new TouchEvent('touchend', { bubbles: true, cancelable: true }))
-  expect([isAllowed(), isAllowed()]).toEqual([false, true])
+  expect([isAllowed('touchend'), isAllowed('touchend')]).toEqual([false, true])
+})
+
+test('a finger with which the browser begins to drag doesn’t keep the next one from pressing', () => {
+  const { send } = listenIn('<button data-target></button>')
+  send('pointerdown')
+  vi.advanceTimersByTime(600)
+  isAllowed('touchcancel')
+  expect(isAllowed('touchend')).toBe(true)
 })
 
 test.each([

@@ -38,7 +38,13 @@ export function hearRestingFingers(): void {
 function askForMenu(target: Element, { clientX, clientY, pointerType }: PointerEvent): void {
   const asked = new PointerEvent('contextmenu', { bubbles: true, cancelable: true, clientX, clientY, pointerType })
   if (target.dispatchEvent(asked)) return
-  // The finger that is lifted then presses nothing.
-  const options = { capture: true, once: true, passive: false }
-  window.addEventListener('touchend', (event) => event.preventDefault(), options)
+  // The finger that is lifted then presses nothing. With one that rests on what can be dragged, the browser may drag it.
+  const lifted = new AbortController()
+  const end = (event: TouchEvent) => {
+    event.preventDefault()
+    lifted.abort()
+  }
+  const options = { capture: true, passive: false, signal: lifted.signal }
+  window.addEventListener('touchend', end, options)
+  window.addEventListener('touchcancel', end, options)
 }
