@@ -1,4 +1,4 @@
-import { beforeAll, describe, expect, it } from 'vitest'
+import { beforeAll, describe, expect, it, vi } from 'vitest'
 import { EngineDocument } from '@/engine/document'
 import { loadPdfEngine } from '@/engine/loader'
 import { showElsewhere } from '@/engine/other-viewer'
@@ -108,13 +108,16 @@ it('writes headers and footers, also from right to left', async () => {
   expect(result.size).toBeLessThan(30_000)
 })
 
-it('leaves letters that its fonts lack to the browser', async () => {
+it('leaves letters that its fonts lack to the browser, and cuts none off', async () => {
   const cells = [{ text: 'مرحبا', position: 'top-left' }]
+  // Of a line that runs in both directions, Firefox measures only a part.
+  const reach = vi.spyOn(TextMetrics.prototype, 'actualBoundingBoxRight', 'get').mockReturnValue(9)
   const result = await createDocumentWithHeaderFooter({
     file: fileOf(1),
     title: 'a',
     params: { ...LOOK, ...MARGINS, cells },
   })
+  reach.mockRestore()
   const document = await EngineDocument.open(new Uint8Array(await result.arrayBuffer()))
   const [[, size] = []] = findPlacedPictures(document.pages)
   // A word in letters of 12 points.

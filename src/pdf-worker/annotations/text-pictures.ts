@@ -42,7 +42,8 @@ function draw(objects: ObjectStore, text: string, fontSize: number, color: strin
   const box = Object.assign(context, look).measureText(text)
   const left = Math.ceil(box.actualBoundingBoxLeft) + 1
   const ascent = Math.ceil(box.actualBoundingBoxAscent) + 1
-  canvas.width = left + Math.ceil(box.actualBoundingBoxRight) + 1
+  // Where Arabic stands beside digits or Latin words, Firefox says how far the longest of these parts reaches.
+  canvas.width = left + Math.ceil(Math.max(box.actualBoundingBoxRight, box.width)) + 1
   canvas.height = ascent + Math.ceil(box.actualBoundingBoxDescent) + 1
   // A canvas of another size forgets all settings.
   Object.assign(context, look).fillText(text, left, ascent)
