@@ -91,6 +91,14 @@ it('leaves nothing of a deleted page in the file, and all of the others', async 
   expect(picturesIn(document)).toEqual(['a2', 'b2'])
 })
 
+it('leaves nothing of a deleted page in a file whose pages were numbered before', async () => {
+  const before = await EngineDocument.open(sharing())
+  for (const page of before.pages) page.addResource('XObject', before.objects.addStream({}, new Uint8Array()))
+  const document = await EngineDocument.open(before.save())
+  document.removePage(0)
+  expect(picturesIn(document)).toEqual(['a2', 'b2', 'a3', 'b3'])
+})
+
 it('leaves behind what earlier versions left of a deleted page', async () => {
   const before = await EngineDocument.open(sharing())
   before.pageTree.remove(0)

@@ -2,7 +2,7 @@ import { groupedBy } from '@/core/values/lists'
 import { namesIn } from './content'
 import type { EngineDocument } from './document'
 import type { PdfDictionary, PdfFields } from './objects/values'
-import { hasFontFile } from './page-resources'
+import { entriesOf, hasFontFile } from './page-resources'
 
 // Many programs write one list of resources and let every page name it. Whoever takes a page out of such a file would
 // hand on the pictures of all others.
@@ -13,10 +13,16 @@ import { hasFontFile } from './page-resources'
 /** What can hold a picture or a text. All else is small and tells nothing. */
 const TELLING_KINDS = ['XObject', 'Font', 'Pattern', 'ExtGState', 'Properties'] as const
 
-/** Bytes of drawings that are read for fonts alone, which tell nothing: plans have hundreds of megabytes. */
-const MOST_READ_FOR_FONTS = 5_000_000
+/**
+ * Bytes of drawings that are read for fonts, which tell nothing, and for pictures that may well be on all pages, such as a
+ * logo: plans have hundreds of megabytes.
+ */
+const MOST_READ_ON_SUSPICION = 5_000_000
 
-/** By each drawing that has resources in common with another one: whether pictures are among them, or fonts alone. */
+/**
+ * By each drawing that has resources in common with another one: whether it must be read, however long it is, for they
+ * have a list of pictures in common.
+ */
 export type Sharers = ReadonlyMap<PdfDictionary, boolean>
 
 const isDrawing = (entry: PdfDictionary) =>
@@ -67,6 +73,11 @@ export function findSharers({ pages }: EngineDocument): Sharers {
   const waiting = pages.flatMap((page) => [page.dictionary, ...page.annotations.flatMap(looksOf)])
   const ofPages = new Map(pages.map((page) => [page.dictionary, page.resources]))
   const known = new Map<PdfDictionary, ReturnType<typeof listsIn>>()
+  const note = (drawing: PdfDictionary, list: PdfDictionary, hasPictures: boolean) => {
+    const owner = owners.get(list)
+    if (!owner) owners.set(list, drawing)
+    else for (const each of [owner, drawing]) sharers.set(each, hasPictures || (sharers.get(each) ?? false))
+  }
   for (let drawing = waiting.pop(); drawing; drawing = waiting.pop()) {
     const resources = ofPages.get(drawing) ?? drawing.dictionary('Resources')
     if (!resources || seen.has(drawing)) continue
@@ -77,12 +88,10 @@ export function findSharers({ pages }: EngineDocument): Sharers {
       for (const entry of inner) waiting.push(entry)
       lists = listsIn(resources, inner)
       known.set(resources, lists)
+      // Whoever adds something to a page, such as its number, gives it a copy of the common list.
+      for (const picture of new Set(entriesOf(resources, 'XObject'))) note(drawing, picture, false)
     }
-    for (const [list, hasPictures] of lists) {
-      const owner = list && owners.get(list)
-      if (list && !owner) owners.set(list, drawing)
-      if (owner) for (const each of [owner, drawing]) sharers.set(each, hasPictures || (sharers.get(each) ?? false))
-    }
+    for (const [list, hasPictures] of lists) if (list) note(drawing, list, hasPictures)
   }
   return sharers
 }
@@ -169,13 +178,13 @@ export function giveOwnResources(document: EngineDocument, sharers: Sharers) {
     }
     return used
   }
-  let readForFonts = 0
+  let readOnSuspicion = 0
   const sort = (drawing: PdfDictionary, looks: readonly PdfDictionary[]) => {
     const resources = drawing.dictionary('Resources')
     if (!resources) return
     if (!sharers.get(drawing)) {
-      for (const stream of streamsOf(drawing)) readForFonts += stream.encodedData().length
-      if (readForFonts > MOST_READ_FOR_FONTS) return
+      for (const stream of streamsOf(drawing)) readOnSuspicion += stream.encodedData().length
+      if (readOnSuspicion > MOST_READ_ON_SUSPICION) return
     }
     const used = findUsedNames(drawing, resources, looks)
     if (!used) return
