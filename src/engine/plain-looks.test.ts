@@ -103,11 +103,17 @@ it('a list that unfolds leaves its button behind when it becomes part of the pag
   await expectSameWhenFlat(list, draw(text.page(0)))
 })
 
-it('Hebrew words that viewers are to draw stand in their order, with the numbers among them', async () => {
-  const text = [...'\ufeffדירה 12'].map((letter) => letter.charCodeAt(0).toString(16).padStart(4, '0'))
-  const document = await openForm(`/FT/Tx/V<${text.join('')}>`)
+it.each([
+  ['with the numbers among them', '', 'דירה 12', '12 הריד'],
+  ['line by line', '/Ff 4096', 'דירה 12 ברחוב הרצל', '12 הריד|לצרה בוחרב'],
+])('Hebrew words that viewers are to draw stand in their order, %s', async (_, entries, words, lines) => {
+  const text = [...`\ufeff${words}`].map((letter) => letter.charCodeAt(0).toString(16).padStart(4, '0'))
+  const document = await openForm(`/FT/Tx/V<${text.join('')}>${entries}`)
   await drawBareAnnotations(document.page(0))
   const look = document.page(0).annotations[0]?.dictionary('AP')?.dictionary('N')?.data()
-  const shown = [...new TextDecoder('windows-1255').decode(look).matchAll(/\((.*)\) Tj/g)].map(([, part]) => part)
-  expect(shown.join('')).toBe('12 הריד')
+  const drawing = new TextDecoder('windows-1255').decode(look)
+  const shown = drawing
+    .split(/ Td\b/)
+    .map((line) => [...line.matchAll(/\((.*)\) Tj/g)].map(([, part]) => part).join(''))
+  expect(shown.filter(Boolean).join('|')).toBe(lines)
 })
