@@ -84,6 +84,16 @@ test('under a finger, a tap opens; after a long press, taps choose', async () =>
   await vi.waitFor(() => expect(getHistory().location.pathname).toBe('/documents/2'))
 })
 
+test('on a phone, whoever has deleted their last document finds it in the trash', async () => {
+  await page.viewport(390, 800)
+  setCurrentUser({ id: 'ada', email: 'ada@x.example' })
+  documentsSlice.resetToInitialState()
+  setDocumentsFetchStatus('success')
+  addDocuments([{ id: '1', title: 'Plan', isCloud: true, ownerId: 'ada', deletedAt: 1 }])
+  await page.getByRole('button', { name: 'Recently deleted (1)' }).click()
+  await expect.poll(titles).toEqual(['Plan'])
+})
+
 test('a double click on a folder opens it, and nothing of what is in it', async () => {
   setFeatureFlag({ flagKey: 'tagFolders', value: true })
   uiSet('dashboardMode', 'tag-group')
