@@ -5,6 +5,7 @@ import { ThemeStyleProvider } from '../style/themes'
 import { Button } from './button/button'
 import { IconButton } from './button/icon-button'
 import { Dialog } from './dialog/dialog'
+import { Drawer } from './dialog/drawer'
 import { Input } from './input/input'
 import { ContextMenu, DropdownMenu } from './menu'
 import { find, mount } from './mount'
@@ -178,6 +179,25 @@ function Invitations() {
     </>
   )
 }
+
+test('what is written in a popover stays in view when a keyboard leaves half of the window', async () => {
+  await page.viewport(390, 800)
+  mount(
+    <Drawer open label="More" onClose={vi.fn()}>
+      <div className="h-[500px] shrink-0" />
+      <Popover.Root>
+        <Popover.Trigger>Add tags</Popover.Trigger>
+        <Popover.Content side="top">
+          <Input aria-label="Tags" />
+        </Popover.Content>
+      </Popover.Root>
+    </Drawer>,
+  )
+  await press('Add tags')
+  await page.getByRole('textbox').click()
+  await page.viewport(390, 400)
+  await expect.poll(() => find('input').getBoundingClientRect().bottom).toBeLessThan(400)
+})
 
 test('a dialog that a popover opened as it closed has the keys', async () => {
   mount(<Invitations />)

@@ -20,6 +20,8 @@ export const Drawer = ({ open, onClose, label, withClose = false, className, chi
       aria-describedby={undefined}
       className={cx(
         'top-auto m-0 max-h-[85dvh] w-full max-w-full rounded-b-none pb-[env(safe-area-inset-bottom)]',
+        // Beside a keyboard it is lower at once, so that what is written can be found in it.
+        'transition-none',
         'data-[state=open]:zoom-in-100 data-[state=open]:slide-in-from-bottom-6',
         'data-[state=closed]:zoom-out-100 data-[state=closed]:slide-out-to-bottom-6',
         className,
