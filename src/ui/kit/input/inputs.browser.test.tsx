@@ -224,7 +224,7 @@ test('decimals with a comma are numbers, too, whichever language the user wants 
   expect(onValueChange).toHaveBeenLastCalledWith('52.56')
 })
 
-test.each(['-1 002,5 m', '-1.002,5'])('a length may be pasted as other programs write it: %s', async (text) => {
+test.each(['-1 002,5 m', '-1.002,5 °'])('a length may be pasted as other programs write it: %s', async (text) => {
   const onValueChange = vi.fn()
   mount(
     <>

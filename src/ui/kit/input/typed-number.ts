@@ -9,14 +9,14 @@ import { withoutThousandsSigns, withPlainDigits } from '@/core/values/numbers'
 const knowsComma = () => !isFirefox() && (0.5).toLocaleString().includes(',')
 
 /** Of a unit, for example, but not the letter in 1e3 */
-const LETTERS_AND_SPACES = /(?!e)[\p{L}\s]/giu
+const UNITS_AND_SPACES = /(?!e)[\p{L}\p{So}%'"\s]/giu
 
 /**
  * For number fields: half of the world writes and pastes decimals with a comma, and Safari takes no full-width digits.
- * Firefox takes letters, too, after which the field counts as empty.
+ * Firefox takes letters and signs, too, after which the field counts as empty.
  */
 export function typeNumber(event: InputEvent<HTMLInputElement>): void {
-  const plain = withoutThousandsSigns(withPlainDigits(event.data).replace(LETTERS_AND_SPACES, ''))
+  const plain = withoutThousandsSigns(withPlainDigits(event.data).replace(UNITS_AND_SPACES, ''))
   const known = /^-?\d*,\d*$/.test(plain) && !knowsComma() ? plain.replace(',', '.') : plain
   if (known === event.data) return
   event.preventDefault()
