@@ -30,7 +30,8 @@ const talkative = () =>
     ],
     {
       catalog: `/AcroForm<</Fields[1014 0 R 1012 0 R]/CO[1012 0 R]/XFA[(datasets)1016 0 R]>>/StructTreeRoot 1020 0 R/MarkInfo<</Marked true>>
-/Outlines 1040 0 R/Names<</Dests<</Names[(First)[${PAGES[0]}/Fit](SecretPlace)[${PAGES[1]}/Fit]]>>>>
+/Outlines 1040 0 R/Names<</Dests<</Names[(First)[${PAGES[0]}/Fit](SecretPlace)[${PAGES[1]}/Fit]]>>
+/IDTree<</Names[(SecretId)1023 0 R]>>/IDS<</Names[(1)<</S/SIS/O[1016 0 R]/T(SecretAddress)>>]>>>>
 /PageLabels<</Nums[0<</P(A)>>1<</P(SecretLabel)>>2<</P(C)>>]>>/OpenAction[${PAGES[1]}/Fit]
 /Threads[1050 0 R 1051 0 R]/Metadata 1060 0 R/DPartRoot<</DPartRootNode 1071 0 R>>`,
       objects: {

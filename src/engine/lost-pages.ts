@@ -170,10 +170,14 @@ export function forgetKeptOfAllPages(page: PdfDictionary) {
   for (const key of KEPT_OF_ALL_PAGES) page.remove(key)
 }
 
+/** Web pages and their pictures, from which pages were made; some programs name the tags of all pages there, too. */
+const NAMED_OF_ALL_PAGES = ['IDS', 'URLS', 'IDTree']
+
 /** What other programs keep beside the pages; small pictures of them, too. */
 function forgetKeptCopies({ objects: { catalog }, pages }: EngineDocument) {
   for (const { dictionary } of pages) forgetKeptOfAllPages(dictionary)
-  for (const key of ['PieceInfo', 'DPartRoot']) catalog.remove(key)
+  for (const key of ['PieceInfo', 'DPartRoot', 'SpiderInfo']) catalog.remove(key)
+  for (const key of NAMED_OF_ALL_PAGES) catalog.dictionary('Names')?.remove(key)
   const metadata = catalog.dictionary('Metadata')
   const text = metadata && new TextDecoder('utf-8', { ignoreBOM: true }).decode(metadata.data())
   const bare = text?.replace(/<(\w+:Thumbnails)\b[\s\S]*?<\/\1>/g, '')
