@@ -131,10 +131,10 @@ it('has the fonts of all forms that come together, also where several call their
   ]
   for (const [key, face] of faces) {
     const file = samplePdf([{ entries: '/Annots[1000 0 R]' }, { entries: '/Annots[1001 0 R]' }], {
-      catalog: `/AcroForm<</Fields[1002 0 R]/DR<</Font<</${key} 1003 0 R>>>>>>`,
+      catalog: `/AcroForm<</Fields[1002 0 R]/DA(/${key} 9 Tf 0 g)/DR<</Font<</${key} 1003 0 R>>>>>>`,
       objects: {
-        1000: `<</Subtype/Widget/Parent 1002 0 R/DA(0 g /${key} 9 Tf)/Rect[0 0 9 9]>>`,
-        1001: `<</Subtype/Widget/Parent 1002 0 R/DA(/${key} 9 Tf 0 g)/DR<</Font<</${key} 1003 0 R>>>>/Rect[0 0 9 9]>>`,
+        1000: '<</Subtype/Widget/Parent 1002 0 R/Rect[0 0 9 9]>>',
+        1001: `<</Subtype/Widget/Parent 1002 0 R/DA(0 g /${key} 9 Tf)/DR<</Font<</${key} 1003 0 R>>>>/Rect[0 0 9 9]>>`,
         1002: '<</FT/Tx/T(city)/V(Rome)/Kids[1000 0 R 1001 0 R]>>',
         1003: `<</Type/Font/Subtype/Type1/BaseFont/${face}>>`,
       },
@@ -143,10 +143,12 @@ it('has the fonts of all forms that come together, also where several call their
     for (const page of source.pages) target.insertPages(target.pageCount, [page])
   }
   const { objects, pages } = await EngineDocument.open(target.save())
-  const fonts = objects.catalog.dictionary('AcroForm')?.dictionary('DR')?.dictionary('Font')
+  const form = objects.catalog.dictionary('AcroForm')
+  const fonts = form?.dictionary('DR')?.dictionary('Font')
   expect(fonts?.keys()).toHaveLength(3)
   const written = pages.map(({ annotations: [field] }) => {
-    const key = /\/(\w+) 9 Tf/.exec(field?.text('DA') ?? '')?.[1] ?? ''
+    const [style = ''] = [field, field?.dictionary('Parent'), form].flatMap((owner) => owner?.text('DA') ?? [])
+    const key = /\/(\w+) 9 Tf/.exec(style)?.[1] ?? ''
     return (field?.dictionary('DR')?.dictionary('Font') ?? fonts)?.dictionary(key)?.name('BaseFont')
   })
   expect(written).toEqual(faces.flatMap(([, face]) => [face, face]))

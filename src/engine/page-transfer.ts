@@ -154,8 +154,13 @@ export class PageTransfer {
     const resources = defaults?.dictionary('DR')
     const present = form?.dictionaries('Fields') ?? []
     this.renameFields(fields, new Set(present.map((field) => field.text('T'))))
+    const style = defaults?.text('DA')
+    // The form that they join may have another one for all fields without their own.
+    const bare = form && form.text('DA') !== style ? fields.filter((field) => !field.has('DA')) : []
+    for (const field of bare) field.set('DA', style)
+    this.copier.written.push(...bare)
     catalog.set('AcroForm', {
-      DA: defaults?.text('DA'),
+      DA: style,
       ...form?.fields(),
       DR: this.joinFonts(form?.dictionary('DR'), resources && this.copier.copy(resources)),
       // Viewers are to draw what was filled in; the file itself doesn't.
