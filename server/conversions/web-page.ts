@@ -58,7 +58,10 @@ function genericOf(family: string): string {
     : 'sans-serif'
 }
 
-/** A page that holds its pictures itself; each page of the document is a section of it. */
+/**
+ * A page that holds its pictures itself; each page of the document is a section of it. Rows that are too wide are moved by
+ * themselves: else phones show all of it so small that nobody can read the text.
+ */
 export function toWebPage(pages: readonly WrittenPage[]): string {
   const sections = pages.map(({ width, left, right, blocks }) => {
     const content = blocks.map((block) =>
@@ -85,6 +88,7 @@ section{border-bottom:1px solid #ccc;break-after:page}
 p{white-space:pre-wrap}
 p:has(span){tab-size:0;white-space:pre}
 span{display:inline-block;box-sizing:border-box;white-space:pre;text-indent:0}
+@media screen{section{overflow-x:auto}}
 img{display:block;max-width:100%;margin-top:12pt}
 </style>
 </head>
