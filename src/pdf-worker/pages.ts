@@ -7,6 +7,7 @@ import type { PdfDictionary } from '@/engine/objects/values'
 import { type EnginePage, hasAnnotationFlag } from '@/engine/page'
 import { applyAnnotationsToEnginePage } from './annotations/applying'
 import { readPdfAnnotation } from './annotations/reading'
+import { withRoomForText } from './annotations/text-room'
 import type {
   ApplyAnnotationsOptions,
   BlankPageOptions,
@@ -197,12 +198,14 @@ async function toReferenceRecord(
   name: string,
   index: number,
 ): Promise<DocumentReferenceAnnotation> {
-  const converted = await readPdfAnnotation(document, annotation, pageIndex)
+  const page = document.page(pageIndex)
+  const read = await readPdfAnnotation(document, annotation, pageIndex)
+  const converted = read && (await withRoomForText(page, annotation, read))
   return {
     id: newId(),
     type: 'documentReference',
     referenceId: name,
-    referenceBounds: shownBounds(document.page(pageIndex), annotation),
+    referenceBounds: shownBounds(page, annotation),
     revision: 1,
     zOrder: index,
     matrix: [1, 0, 0, 1, 0, 0],

@@ -1,0 +1,25 @@
+import { beforeAll, expect, it } from 'vitest'
+import { rectHeight, rectWidth, transformRect } from '@/core/geometry/rectangles'
+import { EngineDocument } from '@/engine/document'
+import { loadPdfEngine } from '@/engine/loader'
+import { samplePdf } from '@/engine/sample-pdf'
+import { getPageAnnotations } from '../pages'
+
+beforeAll(() => loadPdfEngine())
+
+const LONG = 'Please check the illumination of all little windows until Friday.'
+
+it.each([
+  ['with two lines, which are three in our letters', LONG, [204, 36], [204, 47.04]],
+  ['with more room than it needs', LONG, [204, 80], [204, 80]],
+  ['with one line, which stays whole', 'Measure some more beams', [175, 17], [185, 17]],
+])('a text box of another program %s', async (_, words, [width = 0, height = 0], size) => {
+  const entries = `/Annots[<</Subtype/FreeText/Rect[20 100 ${20 + width} ${100 + height}]/Contents(${words})
+/DA(0 g /Helv 14 Tf)/BS<</W 0>>>>]`
+  const document = await EngineDocument.open(samplePdf([{ entries }], { inherited: '/MediaBox[0 0 400 300]' }))
+  const [record] = Object.values(await getPageAnnotations(document, 0))
+  const { bounds, matrix } = record?.annotation ?? {}
+  const box = bounds && matrix && transformRect(bounds, matrix)
+  expect(box).toMatchObject({ left: 20, bottom: 100 + height })
+  expect(box && [rectWidth(box), rectHeight(box)]).toEqual(size.map((length) => expect.closeTo(length, 0)))
+})
