@@ -3,6 +3,7 @@ import type { AnnotationType } from '@/annotations/vocabulary'
 import type { QuarterTurns } from '@/core/geometry/angles'
 import { composeMatrices, type Matrix2D } from '@/core/geometry/matrices'
 import type { EdgeRect } from '@/core/geometry/rectangles'
+import { readDrawing } from '@/engine/content-reader'
 import type { EngineDocument } from '@/engine/document'
 import type { PdfDictionary } from '@/engine/objects/values'
 import { appearancePlacement, formMatrix, normalAppearance } from '@/engine/page'
@@ -40,9 +41,23 @@ export interface ShapeStyle extends FillStyle {
   readonly strokeStyle: ReturnType<typeof readDashesOf>
 }
 
+/** Some programs tell only the drawing how faint a colour is, or that a border isn't seen at all. */
+function readDrawnOpacities(annotation: PdfDictionary) {
+  const form = normalAppearance(annotation)
+  if (annotation.has('CA') || !form?.dictionary('Resources')?.has('ExtGState')) return undefined
+  const { paths } = readDrawing(form)
+  const isAnyUnseen = paths.some(({ fill, stroke }) => !fill && !stroke)
+  return {
+    fill: paths.find(({ fill }) => fill)?.fillOpacity,
+    stroke: paths.find(({ stroke }) => stroke)?.strokeOpacity ?? (isAnyUnseen ? 0 : undefined),
+  }
+}
+
 export function readShapeStyle(annotation: PdfDictionary): ShapeStyle {
   const stroke = readColor(annotation, 'C') ?? null
-  const { fill, fillOpacity } = readFillStyle(annotation)
+  const drawn = readDrawnOpacities(annotation)
+  const { fill, fillOpacity: saidOpacity } = readFillStyle(annotation)
+  const fillOpacity = saidOpacity && (drawn?.fill ?? saidOpacity)
   // The file format's own width, where the file leaves it to the viewer.
   const strokeWidth = readGivenBorderWidth(annotation) ?? (stroke ? 1 : 0)
   return {
@@ -50,7 +65,7 @@ export function readShapeStyle(annotation: PdfDictionary): ShapeStyle {
     fillOpacity,
     stroke,
     // Full opacity may be left out, but only for a colour that is there.
-    strokeOpacity: annotation.number('CA') ?? (stroke ? 1 : 0),
+    strokeOpacity: annotation.number('CA') ?? (stroke ? (drawn?.stroke ?? 1) : 0),
     strokeWidth,
     borderStyle: readBorderStyle(annotation),
     strokeStyle: readDashesOf(annotation, strokeWidth),

@@ -12,7 +12,10 @@ async function read(entries: string, { page = '', appearance = '' } = {}) {
   const file = samplePdf([{ entries: `/Annots[1000 0 R]${page}` }, {}], {
     objects: {
       1000: `<</Type/Annot/Rect[100 100 200 150]${appearance && '/AP<</N 1001 0 R>>'}${entries}>>`,
-      1001: ['/Type/XObject/Subtype/Form/BBox[0 0 100 100]', appearance],
+      1001: [
+        '/Type/XObject/Subtype/Form/BBox[0 0 100 100]/Resources<</ExtGState<</None<</CA 0>>/Half<</ca .5>>>>>>',
+        appearance,
+      ],
     },
   })
   const document = await EngineDocument.open(file)
@@ -130,6 +133,12 @@ describe('annotations of other programs', () => {
     const appearance = `${drawing} BT /Helv 12 Tf 5 20 Td (Hi) Tj ET`
     const box = await read(`/Subtype/FreeText/Rect[0 0 100 100]/DA(0 g /Helv 12 Tf)${entries}`, { appearance })
     expect(box).toMatchObject({ stroke: '#000000', ...expected })
+  })
+
+  it('takes from its drawing how faint a shape is, and that its border is not seen', async () => {
+    const appearance = '/Half gs 1 1 0 rg 0 0 100 100 re f /None gs 5 w 0 0 100 100 re S'
+    const square = await read('/Subtype/Square/C[0 0 0]/IC[1 1 0]/BS<</W 5>>', { appearance })
+    expect(square).toMatchObject({ fill: '#ffff00', fillOpacity: 0.5, strokeOpacity: 0 })
   })
 
   it('takes ink from its drawing, where it stands on the page', async () => {
