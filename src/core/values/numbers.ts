@@ -24,12 +24,12 @@ export const withPlainDigits = (text: string): string => text.replace(/[！-～]
 export const withoutThousandsSigns = (text: string): string =>
   text.replace(/\.(?=[\d.]*\d{3},)|,(?=[\d,]*\d{3}\.)/g, '')
 
-/** The first number of what is typed, maybe with a comma and a unit; NaN for any other text */
+/** The first number of what is typed, maybe with a comma and a unit; NaN for any other text. A space only parts thousands. */
 export const readNumber = (text: string): number =>
   Number.parseFloat(
     withoutThousandsSigns(withPlainDigits(text))
       .replace(',', '.')
-      .replace(/^[^\d.-]+|\s/g, ''),
+      .replace(/^[^\d.-]+|\s(?=\d{3}(?!\d))/g, ''),
   )
 
 /** With `min` above `max`, `min` wins. */
