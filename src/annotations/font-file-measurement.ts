@@ -26,18 +26,32 @@ export async function needsCanvas(text: string): Promise<boolean> {
   return true
 }
 
+/** Latin letters are as wide beside others as alone. The font parser takes long, and files may have thousands of texts. */
+const STEADY = /^[ -\u024f]*$/
+
 /**
  * Measures as the page does. All that will be measured must be given first, so that no large font is loaded for nothing;
  * every family counts as the one that text boxes have by default.
  */
 export async function loadFontFileMeasurement(text: string): Promise<TextMeasurement> {
   const fonts = await loadFontsFor(text, TEXT_FONT_FILES)
-  const byFonts: TextMeasurement = (fontSize) => (line) => ({
-    width: splitTextByFont(fonts, line).reduce(
-      (width, run) => width + run.font.getAdvanceWidth(run.text, fontSize, { kerning: false }),
+  const widthOf = (line: string) =>
+    splitTextByFont(fonts, line).reduce(
+      (width, run) => width + run.font.getAdvanceWidth(run.text, 1, { kerning: false }),
       0,
-    ),
-  })
+    )
+  const letterWidths = new Map<string, number>()
+  const widthOfLetter = (letter: string) => {
+    const width = letterWidths.get(letter) ?? widthOf(letter)
+    letterWidths.set(letter, width)
+    return width
+  }
+  const byFonts: TextMeasurement = (fontSize) => (line) => {
+    const width = STEADY.test(line)
+      ? Array.from(line).reduce((sum, letter) => sum + widthOfLetter(letter), 0)
+      : widthOf(line)
+    return { width: width * fontSize }
+  }
   if (!(await needsCanvas(text))) return byFonts
   const byCanvas = createCanvasMeasurement()
   return (fontSize) => (line) => (canDrawText(fonts, line) ? byFonts : byCanvas)(fontSize, DEFAULT_FONT_FAMILY)(line)
