@@ -133,3 +133,13 @@ it('leaves alone what was said of a page whose copy is deleted', async () => {
   expect(link?.text('Alt')).toBe('Home')
   expect(catalog.dictionary('StructTreeRoot')?.dictionary('ParentTree')?.list('Nums')).toEqual([0, [link], 1, link])
 })
+
+it('keeps all other pages, whatever a damaged file names among the annotations of one', async () => {
+  // The catalog, the list of all pages, another page and a wrong window of a comment.
+  const entries = '/Annots[1 0 R 2 0 R 100002 0 R 1000 0 R]'
+  const objects = { 1000: '<</Subtype/Text/Rect[0 0 9 9]/Popup 100004 0 R>>' }
+  const document = await EngineDocument.open(samplePdf([{ entries }, { content: 'A' }, { content: 'B' }], { objects }))
+  document.removePage(0)
+  const { pages } = await EngineDocument.open(document.save())
+  expect(pages.map(({ content }) => new TextDecoder().decode(content).trim())).toEqual(['A', 'B'])
+})

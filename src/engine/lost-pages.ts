@@ -193,11 +193,13 @@ export function forgetMissingPages(document: EngineDocument) {
   forgetKeptCopies(document)
 }
 
+/** Damaged files name anything among the annotations, even the list of all pages. Only annotations have a place. */
+const isPlaced = (entry: PdfDictionary) => entry.has('Rect')
+
 /** Once they are out of the page tree. */
 export function forgetPages(document: EngineDocument, lost: readonly LostPage[]) {
-  // Damaged files name other pages among the annotations.
-  const shown = new Set(document.pages.flatMap(({ dictionary, annotations }) => [dictionary, ...annotations]))
-  const annotations = lost.flatMap((page) => page.annotations).filter((annotation) => !shown.has(annotation))
+  const shown = new Set(document.pages.flatMap((page) => page.annotations))
+  const annotations = lost.flatMap((page) => page.annotations).filter((entry) => isPlaced(entry) && !shown.has(entry))
   const pages = new Set<PdfValue | undefined>(lost.map(({ page }) => page))
   forgetTags(document, new Set([...pages, ...annotations]), new Set(lost.flatMap(({ tagNumbers }) => tagNumbers)))
   forgetThreads(document, pages)
@@ -205,7 +207,8 @@ export function forgetPages(document: EngineDocument, lost: readonly LostPage[])
   forgetMissingPages(document)
   forgetFields(document, annotations)
   for (const annotation of annotations) {
-    annotation.dictionary('Popup')?.clear()
+    const popup = annotation.dictionary('Popup')
+    if (popup && isPlaced(popup)) popup.clear()
     annotation.clear()
   }
 }

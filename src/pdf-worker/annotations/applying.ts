@@ -45,7 +45,8 @@ function moveAnnotation(annotation: PdfDictionary, dx: number, dy: number) {
 /** The annotation with the window in which other programs show its comment: they come and go together. */
 function withPopup(annotation: PdfDictionary): PdfDictionary[] {
   const popup = annotation.dictionary('Popup')
-  return popup ? [annotation, popup] : [annotation]
+  // Damaged files name anything there.
+  return popup?.has('Rect') ? [annotation, popup] : [annotation]
 }
 
 /** Such a markup becomes part of the page's drawing. */
