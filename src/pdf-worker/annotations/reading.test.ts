@@ -126,7 +126,17 @@ describe('annotations of other programs', () => {
   })
 
   it.each([
-    ['', '1 1 0 rg 1 0 0 RG 2 w 1 1 98 98 re B', { fill: '#ffff00', tertiaryColor: '#ff0000', tertiarySize: 2 }],
+    [
+      '',
+      '1 1 0 rg 1 0 0 RG 2 w 1 1 98 98 re B',
+      {
+        fill: '#ffff00',
+        tertiaryColor: '#ff0000',
+        tertiarySize: 2,
+        // All of the border lies inside of the rectangle, and around the box of ours.
+        bounds: { left: 2, top: 2, right: 98, bottom: 98 },
+      },
+    ],
     ['/BS<</S/S>>', '0 0 1 RG 0 0 100 100 re S', { fill: null, tertiaryColor: '#0000ff', tertiarySize: 1 }],
     ['/C[0 0 0]', '0 0 1 RG 5 20 m 95 20 l S', { fill: null, tertiaryColor: null, tertiarySize: 0 }],
   ])('takes border and background of a text box from its drawing %#', async (entries, drawing, expected) => {

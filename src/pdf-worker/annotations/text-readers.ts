@@ -146,7 +146,7 @@ export function readFreeText(source: AnnotationSource): ReadFields<TextType> {
   const inner =
     left + lower + right + upper > 0
       ? deflateRect(outer, lower, right, upper, left)
-      : deflateRect(outer, (textBorderOf(tertiary)?.width ?? 0) / 2)
+      : deflateRect(outer, textBorderOf(tertiary)?.width ?? 0)
   return { ...look, ...tertiary, type: 'text', bounds: inner, matrix: frame.matrix }
 }
 
