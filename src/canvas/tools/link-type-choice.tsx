@@ -21,6 +21,7 @@ interface LinkTypeChoiceProps {
 export const LinkTypeChoice = ({ size, value, onChange }: LinkTypeChoiceProps) => (
   <RadioGroup.Root
     size={size}
+    className="flex-wrap"
     aria-label={messageText('canvas.hyperlink.form.label.linkTo')}
     value={value}
     onValueChange={(next) => onChange(next as LinkType)}

@@ -175,7 +175,7 @@ export function MemberList({ document, firstTab, onDone }: MemberListProps) {
         <p className="grow py-4 text-center text-sm text-fore-200">Nobody found</p>
       )}
       {!isGuest && (
-        <div className="mt-auto flex items-center justify-between border-t border-fore-500 pt-2">
+        <div className="mt-auto flex flex-wrap items-center justify-between border-t border-fore-500 pt-2">
           <Button size="sm" className="underline" onClick={() => share('users')}>
             {translate('collaboration.manage.title')}
           </Button>

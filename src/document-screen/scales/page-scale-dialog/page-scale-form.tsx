@@ -134,7 +134,7 @@ export function PageScaleForm({ pageKey, prefill, onSubmit, onCancel }: PageScal
               <Section title="Apply to">
                 <RadioGroup.Root
                   aria-label="Apply to"
-                  className="w-full"
+                  className="w-full flex-wrap"
                   value={applyTo}
                   onValueChange={(value) => change({ applyTo: value as PageScaleFormValues['applyTo'] })}
                 >

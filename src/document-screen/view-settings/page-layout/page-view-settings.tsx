@@ -84,7 +84,9 @@ function GridSize({ view, defaults, isDrawing, change }: SectionProps) {
     if (!isOn) setTimeout(() => field.current?.select())
   }
   return (
-    <div className={`flex min-h-control items-center gap-2 ${pageLayout === 'grid' && !isDrawing ? '' : 'opacity-50'}`}>
+    <div
+      className={`flex min-h-control flex-wrap items-center gap-2 ${pageLayout === 'grid' && !isDrawing ? '' : 'opacity-50'}`}
+    >
       <label className="flex flex-1 items-center gap-2">
         Grid {horizontalLayout ? 'rows' : 'columns'}
         {!isSame(columns, defaults.pageLayoutGridColumns) && <DiffersFromDefaultDot />}
