@@ -66,3 +66,24 @@ test('a press in a text field selects text, and a second finger changes nothing'
   expect([onStart.mock.calls.length, onMove.mock.calls.length, onStop.mock.calls.length]).toEqual([1, 0, 0])
   await realInput.touch('end')
 })
+
+test('a finger that has rested drags, and scrolls nothing, also where something lies over the list', async () => {
+  const onStop = vi.fn()
+  mount(
+    <>
+      <div id="list" className="h-50 w-50 overflow-y-auto bg-white will-change-scroll">
+        <DragAndDrop lazyStart={20} onStop={onStop} className="h-500" />
+      </div>
+      <div className="pointer-events-none fixed inset-0 z-10">
+        <div className="pointer-events-auto absolute top-100 size-5 touch-none" />
+      </div>
+    </>,
+  )
+  await new Promise((resolve) => setTimeout(resolve, 100))
+  await realInput.touch('start', [50, 150])
+  await vi.waitFor(() => expect(document.querySelector('[data-dragging]')).not.toBeNull())
+  for (const y of [130, 110, 90, 70]) await realInput.touch('move', [50, y])
+  await realInput.touch('end')
+  await vi.waitFor(() => expect(onStop).toHaveBeenCalledOnce())
+  expect([onStop.mock.calls[0]?.[0].type, find('#list').scrollTop]).toEqual(['pointerup', 0])
+})

@@ -101,13 +101,15 @@ export function DragAndDrop({
   const running = useRef<AbortController>(undefined)
   useEffect(() => () => running.current?.abort(), [])
   const element = useRef<HTMLElement>(null)
+  const isLazy = lazyStart !== false
   useEffect(() => {
-    // The browser asks only those who listened before the finger came whether it may scroll.
+    if (!isLazy) return
+    // The browser asks only those who listened before the finger came whether it may scroll. Chromium doesn't even ask an
+    // element over which another one lies that lets presses through, but always the document.
     const holdPage = (event: TouchEvent) => element.current?.dataset.dragging && event.preventDefault()
-    const { current } = element
-    current?.addEventListener('touchmove', holdPage, { passive: false })
-    return () => current?.removeEventListener('touchmove', holdPage)
-  }, [])
+    document.addEventListener('touchmove', holdPage, { passive: false })
+    return () => document.removeEventListener('touchmove', holdPage)
+  }, [isLazy])
 
   function press(event: ReactPointerEvent<HTMLDivElement>) {
     onPointerDown?.(event)
