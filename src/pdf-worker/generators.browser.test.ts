@@ -145,15 +145,23 @@ describe('files from files', () => {
           entries: `/Annots[<</Subtype/Stamp/Rect[0 0 50 50]/AP<</N 1000 0 R>>>>
             <</Subtype/Stamp/Rect[25 0 75 50]/AP<</N 1001 0 R>>>>
             <</Subtype/Square/Rect[100 0 150 50]/C[0 1 0]/IC[0 1 0]>> <</Subtype/Square/F 2/Rect[0 99 99 199]/IC[0 1 0]>>
-            <</Subtype/Link/Rect[0 200 50 250]/Border[0 0 9]/A<</S/URI/URI(https://a.example)>>>>]`,
+            1002 0 R]`,
         },
+        // Some programs let a copied page have the very links of its original.
+        { entries: '/Annots[1002 0 R]' },
       ],
-      { objects: { 1000: look('1 0 0'), 1001: look('0 0 1') } },
+      {
+        objects: {
+          1000: look('1 0 0'),
+          1001: look('0 0 1'),
+          1002: '<</Subtype/Link/Rect[0 200 50 250]/Border[0 0 9]/A<</S/URI/URI(https://a.example)>>>>',
+        },
+      },
     )
     const { pages } = await showElsewhere(await createDocumentFromFlattening({ title: 'a', file: pdfFile(file) }))
     // The link still leads somewhere, and has its frame.
-    expect(pages[0]?.annotationCount).toBe(1)
-    expect(pages[0]?.colorAt(4, 75)).toBe('#000000')
+    expect(pages.map(({ annotationCount }) => annotationCount)).toEqual([1, 1])
+    expect(pages.map(({ colorAt }) => colorAt(4, 75))).toEqual(['#000000', '#000000'])
     // The last one has no look of its own: viewers draw it.
     const [red, blue, green] = ['#ff0000', '#0000ff', '#00ff00']
     expect([10, 40, 60, 125].map((x) => pages[0]?.colorAt(x, 290))).toEqual([red, blue, blue, green])

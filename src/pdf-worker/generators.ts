@@ -196,12 +196,16 @@ function keepLinks(page: EnginePage, links: readonly PdfDictionary[]): void {
 /** Makes every annotation part of its page's drawing. */
 export const createDocumentFromFlattening = (input: TitledFile): Promise<File> =>
   reworkFile(input, async (document) => {
-    for (const [index, page] of document.pages.entries()) {
+    const linked = document.pages.map((page) => ({
+      page,
+      links: page.annotations.filter((annotation) => annotation.name('Subtype') === 'Link'),
+    }))
+    for (const [index, { page }] of linked.entries()) {
       reportProgress(index / document.pageCount)
-      const links = page.annotations.filter((annotation) => annotation.name('Subtype') === 'Link')
       await flattenPage(page)
-      keepLinks(page, links)
     }
+    // Only now, for pages may have links in common.
+    for (const { page, links } of linked) keepLinks(page, links)
     document.objects.catalog.remove('AcroForm')
   })
 
