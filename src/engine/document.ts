@@ -5,7 +5,7 @@ import { explainPage } from './explanations'
 import { withFallbackFonts } from './fallback-fonts'
 import { breakFormCircles } from './form-circles'
 import { guardPdfium, loadPdfEngine, type Pdfium } from './loader'
-import { forgetPages, type LostPage } from './lost-pages'
+import { forgetPages, type LostPage, tagNumbersOf } from './lost-pages'
 import { isLastFileLocked, isSound, mendFile, mentionsBrotli, needsPassword, openFailureOf } from './mending'
 import { appendedUpdate } from './objects/appended-update'
 import { fullSave, isOwnSave } from './objects/full-save'
@@ -217,9 +217,8 @@ export class EngineDocument {
 
   removePage(index: number) {
     const { dictionary: page, annotations } = this.page(index)
-    const tagNumbers = [page.number('StructParents'), ...annotations.map((entry) => entry.number('StructParent'))]
     this.hasLostPages = true
-    this.lostPages.push({ page, annotations, tagNumbers })
+    this.lostPages.push({ page, annotations, tagNumbers: tagNumbersOf(page, annotations) })
     this.bereaved.add(this.sharers)
     this.keepLabels(() => this.pageTree.remove(index))
   }

@@ -116,8 +116,11 @@ it('takes nothing along that was said of other pages', async () => {
   expect(everythingIn(target)).toContain('Ada')
 })
 
-it('leaves alone what was said of a page whose copy is deleted', async () => {
-  const file = samplePdf([{ entries: '/StructParents 0/Annots[1000 0 R]' }], {
+it.each([
+  ['a copy', 1],
+  ['a copy that another program made', 2],
+])('leaves alone what was said of a page when %s of it is deleted', async (_, count) => {
+  const file = samplePdf(Array(count).fill({ entries: '/StructParents 0/Annots[1000 0 R]' }), {
     catalog: '/StructTreeRoot 1001 0 R',
     objects: {
       1000: '<</Subtype/Link/Rect[0 0 9 9]/StructParent 1>>',
@@ -126,7 +129,7 @@ it('leaves alone what was said of a page whose copy is deleted', async () => {
     },
   })
   const document = await EngineDocument.open(file)
-  document.insertPages(1, [document.page(0)])
+  if (count === 1) document.insertPages(1, [document.page(0)])
   document.removePage(1)
   const { catalog } = (await EngineDocument.open(document.save())).objects
   const link = catalog.dictionary('StructTreeRoot')?.dictionary('K')

@@ -14,6 +14,11 @@ export interface LostPage {
   readonly tagNumbers: readonly (number | undefined)[]
 }
 
+export const tagNumbersOf = (page: PdfDictionary, annotations: readonly PdfDictionary[]) => [
+  page.number('StructParents'),
+  ...annotations.map((annotation) => annotation.number('StructParent')),
+]
+
 type Things = ReadonlySet<PdfValue | undefined>
 
 /** Stand for all that is in a tag: without a part of it, they aren't true any more. */
@@ -201,7 +206,10 @@ export function forgetPages(document: EngineDocument, lost: readonly LostPage[])
   const shown = new Set(document.pages.flatMap((page) => page.annotations))
   const annotations = lost.flatMap((page) => page.annotations).filter((entry) => isPlaced(entry) && !shown.has(entry))
   const pages = new Set<PdfValue | undefined>(lost.map(({ page }) => page))
-  forgetTags(document, new Set([...pages, ...annotations]), new Set(lost.flatMap(({ tagNumbers }) => tagNumbers)))
+  // Copies that other programs made of a page have its numbers.
+  const kept = new Set(document.pages.flatMap(({ dictionary, annotations }) => tagNumbersOf(dictionary, annotations)))
+  const numbers = lost.flatMap(({ tagNumbers }) => tagNumbers).filter((number) => !kept.has(number))
+  forgetTags(document, new Set([...pages, ...annotations]), new Set(numbers))
   forgetThreads(document, pages)
   forgetBookmarks(document, pages)
   forgetMissingPages(document)
