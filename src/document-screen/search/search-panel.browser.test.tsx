@@ -47,6 +47,15 @@ test('the first hit comes into view, and the keys go from one to the next, in a 
   await expect.poll(() => viewer.viewport?.getScale()).toBeGreaterThan(scale * 1.5)
 })
 
+test('Enter leaves the zoom as it is, also when there is only one hit', async () => {
+  const { viewer } = await open()
+  await field().fill('door 23')
+  await expect.poll(() => viewer.getCurrentPage()).toBe(22)
+  const scale = viewer.viewport?.getTargetScale()
+  await userEvent.keyboard('{Enter}')
+  expect(viewer.viewport?.getTargetScale()).toBe(scale)
+})
+
 test('while somebody searches, the key for the next hit takes no tool', async () => {
   await open()
   await field().fill('door')

@@ -100,10 +100,10 @@ export function useSearch() {
     showHit(focused)
   }, [focused, showHit])
 
-  const select = (place: HitPlace) => {
-    const isSame = focused?.pageIndex === place.pageIndex && focused.index === place.index
-    if (!isSame) uiSet('canvasSearchFocusedResult', place)
-    showHit(place, isSame)
+  const isFocused = ({ pageIndex, index }: HitPlace) => focused?.pageIndex === pageIndex && focused.index === index
+  const focus = (place: HitPlace, isClose = false) => {
+    if (!isFocused(place)) uiSet('canvasSearchFocusedResult', place)
+    showHit(place, isClose)
   }
   return {
     text,
@@ -118,11 +118,12 @@ export function useSearch() {
     isInVain,
     /** Among all hits, from 0 */
     position: positionOf(hits, focused),
-    select,
+    /** Whoever chooses the same hit again wants to see it closely. */
+    select: (place: HitPlace) => focus(place, isFocused(place)),
     /** To the next hit or the one before; behind the last one, the first follows. */
     step(by: 1 | -1) {
       const place = hits.count && placeAt(hits, (positionOf(hits, focused) + by + hits.count) % hits.count)
-      if (place) select(place)
+      if (place) focus(place)
     },
     /** The text stays for the next time. */
     close() {
