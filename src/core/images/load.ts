@@ -1,3 +1,5 @@
+import { isWebKit } from '../platform/platform'
+
 export interface ImageSize {
   readonly width: number
   readonly height: number
@@ -79,6 +81,15 @@ export function drawImageAt(image: CanvasImageSource, { width, height }: ImageSi
   context.imageSmoothingQuality = 'high'
   context.drawImage(image, 0, 0, width, height)
   return canvas
+}
+
+/** One that lives on when the other is closed. WebKit's own copies are empty now and then: its graphics card may still be at work. */
+export async function copyBitmap(bitmap: ImageBitmap): Promise<ImageBitmap> {
+  if (!isWebKit()) return createImageBitmap(bitmap)
+  const canvas = new OffscreenCanvas(bitmap.width, bitmap.height)
+  // Kept in memory
+  canvas.getContext('2d', { willReadFrequently: true })?.drawImage(bitmap, 0, 0)
+  return canvas.transferToImageBitmap()
 }
 
 export async function loadImage(

@@ -2,7 +2,7 @@ import { reportErrorOnce } from '@/core/diagnostics/crash-reporting'
 import { CancelledError, isConnectionFailure } from '@/core/errors'
 import { type EdgeRect, inflateRectSides, rectDiagonal } from '@/core/geometry/rectangles'
 import { isCanvasReadable } from '@/core/images/canvas-pixels'
-import { decodeImageUrl } from '@/core/images/load'
+import { copyBitmap, decodeImageUrl } from '@/core/images/load'
 import { sdkDrawPage, sdkRasterizePage } from '@/documents/worker/pdf-worker-client'
 import { RASTER_ZOOM } from '@/pdf-worker/contract'
 import { REST_MS } from '../../viewport/scene-layer'
@@ -389,7 +389,7 @@ export class PageRenderer {
   async #showFresh(view: PageView, high: PageRasterCacheEntry): Promise<void> {
     if (!high.bitmap) return
     const { signal } = this.#life
-    const bitmap = await createImageBitmap(high.bitmap)
+    const bitmap = await copyBitmap(high.bitmap)
     const isInTime = !signal.aborted && this.#held.high === high && !high.url && !this.#sharp
     if (!isInTime) return bitmap.close()
     this.#isPart = false

@@ -2,7 +2,7 @@ import { serialQueue } from '@/core/async/calls'
 import { reportError } from '@/core/diagnostics/crash-reporting'
 import { UnexpectedError } from '@/core/errors'
 import { canvasToBlob, isCanvasReadable } from '@/core/images/canvas-pixels'
-import { decodeImageUrl } from '@/core/images/load'
+import { copyBitmap, decodeImageUrl } from '@/core/images/load'
 import type { PageKey } from '@/core/values/document-keys'
 import { readPageThumbnail, writePageThumbnail } from '@/documents/storage/page-thumbnails'
 import { createTaskQueue } from './task-queue'
@@ -167,7 +167,7 @@ const LARGEST_LOSSLESS = 1_000_000
 
 /** Lines and letters stay as they are, and take less room so; photographs would take far too much. */
 async function encodePicture(picture: DrawnPicture, name: RasterName, isTransparent: boolean): Promise<Blob> {
-  const bitmap = await createImageBitmap(picture)
+  const bitmap = await (picture instanceof Blob ? createImageBitmap(picture) : copyBitmap(picture))
   const canvas = new OffscreenCanvas(bitmap.width, bitmap.height)
   const context = canvas.getContext('bitmaprenderer')
   if (!context) throw new UnexpectedError('This browser writes no pictures')
