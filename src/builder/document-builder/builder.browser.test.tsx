@@ -121,10 +121,16 @@ test('a document is split into parts of one length, named after its file', async
   // A folded file shows where it will be cut.
   for (const part of ['pages 1-2', 'pages 3-4', 'page 5']) await expect.element(cardOf(`a.pdf, ${part}`)).toBeVisible()
   await expect.poll(() => button('Don’t split here').length).toBe(2)
-  const listen = vi.spyOn(window, 'addEventListener')
+  const listen = window.addEventListener
+  const hasBegun = new Promise<void>((resolve) => {
+    vi.spyOn(window, 'addEventListener').mockImplementation((...args: Parameters<typeof listen>) => {
+      // A page that is loaded again would end the work.
+      if (args[0] === 'beforeunload') resolve()
+      listen.apply(window, args)
+    })
+  })
   await button('Split 3 files').click()
-  // A page that is loaded again would end the work.
-  await expect.poll(() => listen.mock.calls.map(([type]) => type)).toContain('beforeunload')
+  await hasBegun
   // Whoever looks at something else meanwhile finds the result when they are back.
   comeBack()
   await expect.element(page.getByText('3 documents ready')).toBeVisible()
