@@ -43,8 +43,11 @@ export interface ShapeStyle extends FillStyle {
 
 /** Some programs tell only the drawing how faint a colour is, or that a border isn't seen at all. */
 function readDrawnOpacities(annotation: PdfDictionary) {
+  // Ours say all, but for what isn't there: a drawing also has captions, and pictures of whole plans.
+  const isSaid = ['CA', 'ca', 'FillOpacity'].some((key) => annotation.has(key))
+  if (isSaid || !(annotation.has('C') || annotation.has('IC'))) return undefined
   const form = normalAppearance(annotation)
-  if (annotation.has('CA') || !form?.dictionary('Resources')?.has('ExtGState')) return undefined
+  if (!form?.dictionary('Resources')?.has('ExtGState')) return undefined
   const { paths } = readDrawing(form)
   const isAnyUnseen = paths.some(({ fill, stroke }) => !fill && !stroke)
   return {

@@ -151,6 +151,11 @@ describe('annotations of other programs', () => {
     expect(square).toMatchObject({ fill: '#ffff00', fillOpacity: 0.5, strokeOpacity: 0 })
   })
 
+  it('believes a shape that says itself how faint it is, for its drawing may hold a caption, too', async () => {
+    const appearance = '1 1 1 rg 0 0 9 9 re f /Half gs 1 1 0 rg 0 0 100 100 re f'
+    expect(await read('/Subtype/Square/IC[1 1 0]/FillOpacity .3', { appearance })).toMatchObject({ fillOpacity: 0.3 })
+  })
+
   it('takes ink from its drawing, where it stands on the page', async () => {
     const ink = await read('/Subtype/Ink/InkList[[0 0 1 1]]', { appearance: '1 0 0 RG 4 w 0 0 m 100 100 l S' })
     expect(ink).toMatchObject({ stroke: '#ff0000', path: 'M100,100L200,150' })
