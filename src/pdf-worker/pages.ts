@@ -7,7 +7,7 @@ import type { PdfDictionary } from '@/engine/objects/values'
 import { type EnginePage, hasAnnotationFlag } from '@/engine/page'
 import { applyAnnotationsToEnginePage } from './annotations/applying'
 import { readPdfAnnotation } from './annotations/reading'
-import { withRoomForText } from './annotations/text-room'
+import { canGiveRoom, withRoomForText } from './annotations/text-room'
 import type {
   ApplyAnnotationsOptions,
   BlankPageOptions,
@@ -194,13 +194,14 @@ function parsePdfDate(text: string | undefined): string | null {
 async function toReferenceRecord(
   document: EngineDocument,
   pageIndex: number,
+  givesRoom: boolean,
   annotation: PdfDictionary,
   name: string,
   index: number,
 ): Promise<DocumentReferenceAnnotation> {
   const page = document.page(pageIndex)
   const read = await readPdfAnnotation(document, annotation, pageIndex)
-  const converted = read && (await withRoomForText(page, annotation, read))
+  const converted = read && givesRoom ? withRoomForText(page, annotation, read) : read
   return {
     id: newId(),
     type: 'documentReference',
@@ -252,8 +253,9 @@ export async function getPageAnnotations(
   const read: DocumentReferenceAnnotation[] = []
   for (let at = 0; at < found.length; at += ANNOTATIONS_A_TURN) {
     const some = found.slice(at, at + ANNOTATIONS_A_TURN)
+    const givesRoom = await canGiveRoom(some.map(([annotation]) => annotation))
     const records = await takeTurn(() =>
-      Promise.all(some.map((annotation) => toReferenceRecord(document, pageIndex, ...annotation))),
+      Promise.all(some.map((annotation) => toReferenceRecord(document, pageIndex, givesRoom, ...annotation))),
     )
     for (const record of records) read.push(record)
   }

@@ -1,4 +1,4 @@
-import { beforeAll, expect, it } from 'vitest'
+import { beforeAll, expect, it, vi } from 'vitest'
 import { rectHeight, rectWidth, transformRect } from '@/core/geometry/rectangles'
 import { EngineDocument } from '@/engine/document'
 import { loadPdfEngine } from '@/engine/loader'
@@ -6,6 +6,22 @@ import { samplePdf } from '@/engine/sample-pdf'
 import { getPageAnnotations } from '../pages'
 
 beforeAll(() => loadPdfEngine())
+
+// The first one, for fonts are fetched once.
+it('fetches no large font for a single sign, and lets no drawing of the page wait for one', async () => {
+  const fetched = vi.spyOn(globalThis, 'fetch')
+  const entries = '/Annots[<</Subtype/FreeText/Rect[0 0 99 20]/Contents<feff65e52713>/DA(0 g /Helv 14 Tf)>>]'
+  const document = await EngineDocument.open(samplePdf([{ entries }]))
+  const fetchedInTurn: number[] = []
+  await getPageAnnotations(document, 0, async (work) => {
+    const before = fetched.mock.calls.length
+    const result = await work()
+    fetchedInTurn.push(fetched.mock.calls.length - before)
+    return result
+  })
+  expect(fetchedInTurn).toEqual([0, 0])
+  expect(fetched.mock.calls.filter(([url]) => /JP|KR|Hans/.test(String(url)))).toEqual([])
+})
 
 const LONG = 'Please check the illumination of all little windows until Friday.'
 
