@@ -156,17 +156,21 @@ export function giveOwnResources(document: EngineDocument, sharers: Sharers) {
   document.pageTree.settleResources()
   const namesOf = onceForEach(readNames)
   const innerOf = onceForEach((resources) => groupedBy(drawingsIn(resources), ([key]) => key))
+  let readOnSuspicion = 0
   /**
    * What a drawing needs of its resources. The forms in it may need some of them, too: viewers go on searching there for
    * what their own list lacks. Undefined where the drawing can't be read: then all may be in use.
    */
   const findUsedNames = (drawing: PdfDictionary, resources: PdfDictionary, looks: readonly PdfDictionary[]) => {
+    const isSuspected = !sharers.get(drawing)
     const used = new Set<string>()
     // Grows while it is gone through.
     const parts = new Set([drawing, ...looks])
     for (const part of parts) {
       const own = part === drawing ? undefined : part.dictionary('Resources')
       for (const stream of streamsOf(part)) {
+        if (isSuspected) readOnSuspicion += stream.encodedData().length
+        if (isSuspected && readOnSuspicion > MOST_READ_ON_SUSPICION) return undefined
         const names = namesOf(stream)
         if (!names && !own) return undefined
         for (const key of names ?? []) {
@@ -178,14 +182,9 @@ export function giveOwnResources(document: EngineDocument, sharers: Sharers) {
     }
     return used
   }
-  let readOnSuspicion = 0
   const sort = (drawing: PdfDictionary, looks: readonly PdfDictionary[]) => {
     const resources = drawing.dictionary('Resources')
     if (!resources) return
-    if (!sharers.get(drawing)) {
-      for (const stream of streamsOf(drawing)) readOnSuspicion += stream.encodedData().length
-      if (readOnSuspicion > MOST_READ_ON_SUSPICION) return
-    }
     const used = findUsedNames(drawing, resources, looks)
     if (!used) return
     const kinds = TELLING_KINDS.map((kind) => [kind, pick(resources.dictionary(kind), used)])
