@@ -204,6 +204,15 @@ it.each([
   expect(new TextDecoder().decode(await convert('pdf', 'txt', file)).trim()).toBe(text)
 })
 
+it('a row of dashes between numbers keeps its cells', async () => {
+  const rows = ['Rent 12 15 11 19', 'Heat - - - -', 'Sum 12 15 11 19'].map((cells, row) =>
+    cells.split(' ').map((cell, at) => `1 0 0 1 ${72 + at * 26 + (at && 14)} ${700 - row * 14} Tm (${cell}) Tj`),
+  )
+  const content = `BT /F1 12 Tf ${rows.flat().join(' ')} ET`
+  const text = await convert('pdf', 'txt', samplePdf([{ content }], { inherited: '/MediaBox[0 0 400 792]' }))
+  expect(new TextDecoder().decode(text)).toContain('Heat\t-\t-\t-\t-')
+})
+
 it.runIf(has.office).each([
   ['txt', Buffer.from('Gr\xfc\xdfe', 'latin1'), 'Grüße'],
   ['csv', 'Größe;Preis;Nr.;Maß\n"12; 5";12.50;00123;3/4', 'Größe Preis Nr. Maß 12; 5 12.50 00123 3/4'],

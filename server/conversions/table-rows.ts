@@ -64,7 +64,9 @@ function findGaps(line: TextLine, isAlone: boolean): { readonly gap: Gap; readon
   const text = line.letters.map((letter) => letter.text[0]).join('')
   const words = text.split(' ')
   const areNumbers = words.filter((word) => NUMBER.test(word)).length >= words.length / 2
-  const least = Math.max(CELL_GAP * line.size, areNumbers ? 0 : 1.5 * usualGap(widths, line.size))
+  // Cells that say the same, such as dashes between numbers, have gaps alike, too.
+  const areCells = areNumbers || new Set(words).size <= words.length / 2
+  const least = Math.max(CELL_GAP * line.size, areCells ? 0 : 1.5 * usualGap(widths, line.size))
   return gaps.flatMap((gap, word) => {
     const [width, before] = [gap.end - gap.start, text.slice(0, gap.index)]
     const isSentence = SENTENCE.test(before) && /^\p{Lu}/u.test(words[word + 1] ?? '')
