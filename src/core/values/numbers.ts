@@ -17,19 +17,26 @@ export function lerp(a: number, b: number, t: number): number {
   return a + (b - a) * t
 }
 
-/** East Asian input methods write digits, and the signs between them, as wide as other letters. */
-export const withPlainDigits = (text: string): string => text.replace(/[！-～]/g, (sign) => sign.normalize('NFKC'))
+/**
+ * East Asian input methods write digits, and the signs between them, as wide as other letters. In print, a minus is longer
+ * than a hyphen.
+ */
+export const withPlainDigits = (text: string): string =>
+  text.replace(/[！-～]/g, (sign) => sign.normalize('NFKC')).replaceAll('−', '-')
 
-/** Who writes decimals with a comma parts the thousands with points, and the other way round. */
+/** Who writes decimals with a comma parts the thousands with points, and the other way round; the Swiss write 1’000.5. */
 export const withoutThousandsSigns = (text: string): string =>
-  text.replace(/\.(?=[\d.]*\d{3},)|,(?=[\d,]*\d{3}\.)/g, '')
+  text.replace(/\.(?=[\d.]*\d{3},\d)|,(?=[\d,]*\d{3}\.\d)|['’](?=\d{3}(?!\d))/g, '')
 
-/** The first number of what is typed, maybe with a comma and a unit; NaN for any other text. A space only parts thousands. */
+/**
+ * The first number of what is typed, maybe with a comma and a unit; NaN for any other text. A space only parts thousands,
+ * or follows a minus.
+ */
 export const readNumber = (text: string): number =>
   Number.parseFloat(
     withoutThousandsSigns(withPlainDigits(text))
       .replace(',', '.')
-      .replace(/^[^\d.-]+|\s(?=\d{3}(?!\d))/g, ''),
+      .replace(/^[^\d.-]+|(?<=-)\s+|\s(?=\d{3}(?!\d))/g, ''),
   )
 
 /** With `min` above `max`, `min` wins. */

@@ -224,16 +224,19 @@ test('decimals with a comma are numbers, too, whichever language the user wants 
   expect(onValueChange).toHaveBeenLastCalledWith('52.56')
 })
 
-test.each(['-1 002,5 m', '-1.002,5 °'])('a length may be pasted as other programs write it: %s', async (text) => {
-  const onValueChange = vi.fn()
-  mount(
-    <>
-      <Input autoFocus="select" defaultValue={text} />
-      <Input type="number" step="any" aria-label="Length" onValueChange={onValueChange} />
-    </>,
-  )
-  await userEvent.copy()
-  await page.getByLabelText('Length').click()
-  await userEvent.paste()
-  expect(onValueChange).toHaveBeenLastCalledWith('-1002.5')
-})
+test.each(['-1 002,5 m', '-1.002,5 °', '−1’002.5 feet'])(
+  'a length may be pasted as others write it: %s',
+  async (text) => {
+    const onValueChange = vi.fn()
+    mount(
+      <>
+        <Input autoFocus="select" defaultValue={text} />
+        <Input type="number" step="any" aria-label="Length" onValueChange={onValueChange} />
+      </>,
+    )
+    await userEvent.copy()
+    await page.getByLabelText('Length').click()
+    await userEvent.paste()
+    expect(onValueChange).toHaveBeenLastCalledWith('-1002.5')
+  },
+)

@@ -8,8 +8,8 @@ import { withoutThousandsSigns, withPlainDigits } from '@/core/values/numbers'
  */
 const knowsComma = () => !isFirefox() && (0.5).toLocaleString().includes(',')
 
-/** Of a unit, for example, but not the letter in 1e3 */
-const UNITS_AND_SPACES = /(?!e)[\p{L}\p{So}%'"\s]/giu
+/** Not the letter in 1e3, but those in "feet" */
+const UNITS_AND_SPACES = /(?!(?<!\p{L})e(?!\p{L}))[\p{L}\p{So}%'"’′″\s]/giu
 
 /**
  * For number fields: half of the world writes and pastes decimals with a comma, and Safari takes no full-width digits.
