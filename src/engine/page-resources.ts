@@ -2,10 +2,19 @@ import type { PdfDictionary } from './objects/values'
 
 const FONT_FILES = ['FontFile', 'FontFile2', 'FontFile3']
 
-export function hasFontFile(font: PdfDictionary): boolean {
+function descriptorOf(font: PdfDictionary): PdfDictionary | undefined {
   const [descendant] = font.dictionaries('DescendantFonts')
-  const descriptor = (descendant ?? font).dictionary('FontDescriptor')
+  return (descendant ?? font).dictionary('FontDescriptor')
+}
+
+export function hasFontFile(font: PdfDictionary): boolean {
+  const descriptor = descriptorOf(font)
   return FONT_FILES.some((key) => descriptor?.has(key))
+}
+
+export function fontFileOf(font: PdfDictionary): PdfDictionary | undefined {
+  const descriptor = descriptorOf(font)
+  return FONT_FILES.flatMap((key) => descriptor?.dictionary(key) ?? [])[0]
 }
 
 export const entriesOf = (resources: PdfDictionary, kind: string): PdfDictionary[] => {

@@ -6,7 +6,7 @@ import { name, PdfDictionary, type PdfInput } from './objects/values'
 import type { Sharers } from './own-resources'
 import type { EnginePage } from './page'
 import { readPageLabels, writePageLabels } from './page-labels'
-import { hasFontFile } from './page-resources'
+import { fontFileOf } from './page-resources'
 
 /** What the target has of its own, made of what its pages bring along. */
 const BUILT_ANEW = ['Type', 'Version', 'Pages', 'AcroForm', 'OCProperties', 'PageLabels']
@@ -27,10 +27,15 @@ function lead({ annotation, target }: Link, page: PdfDictionary) {
   annotation.set('A', { S: name('GoTo'), D: [page, name(target.fit), ...target.values] })
 }
 
-/** Files bring along only the letters that they show: such fonts differ even where they are called alike. */
+/**
+ * Files bring along only the letters that they show: such fonts may differ even where they are called alike. Hundreds of
+ * copies of one form have the same.
+ */
 function isSameFont(a: PdfInput | undefined, b: PdfInput | undefined): boolean {
   if (a === b || !(a instanceof PdfDictionary) || !(b instanceof PdfDictionary)) return a === b
-  return a.name('BaseFont') === b.name('BaseFont') && !hasFontFile(a) && !hasFontFile(b)
+  if (a.name('BaseFont') !== b.name('BaseFont')) return false
+  const [bytes, others] = [a, b].map((font) => fontFileOf(font)?.encodedData())
+  return bytes?.length === others?.length && (bytes?.every((byte, index) => byte === others?.[index]) ?? true)
 }
 
 /**
