@@ -29,13 +29,17 @@ it.each([
   ['with two lines, which are three in our letters', LONG, [204, 36], [204, 47.04]],
   ['with more room than it needs', LONG, [204, 80], [204, 80]],
   ['with one line, which stays whole', 'Measure some more beams', [175, 17], [185, 17]],
-])('a text box of another program %s', async (_, words, [width = 0, height = 0], size) => {
+  ['with one line that ends at the right', 'Measure some more beams', [175, 17], [185, 17], 2],
+])('a text box of another program %s', async (_, words, [width = 0, height = 0], size, alignment = 0) => {
   const entries = `/Annots[<</Subtype/FreeText/Rect[20 100 ${20 + width} ${100 + height}]/Contents(${words})
-/DA(0 g /Helv 14 Tf)/BS<</W 0>>>>]`
+/DA(0 g /Helv 14 Tf)/BS<</W 0>>/Q ${alignment}>>]`
   const document = await EngineDocument.open(samplePdf([{ entries }], { inherited: '/MediaBox[0 0 400 300]' }))
   const [record] = Object.values(await getPageAnnotations(document, 0))
   const { bounds, matrix } = record?.annotation ?? {}
   const box = bounds && matrix && transformRect(bounds, matrix)
-  expect(box).toMatchObject({ left: 20, bottom: 100 + height })
+  expect(box).toMatchObject({
+    ...(alignment ? { right: expect.closeTo(20 + width) } : { left: 20 }),
+    bottom: 100 + height,
+  })
   expect(box && [rectWidth(box), rectHeight(box)]).toEqual(size.map((length) => expect.closeTo(length, 0)))
 })

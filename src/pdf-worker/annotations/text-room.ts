@@ -4,12 +4,14 @@ import { autosizeTextAnnotation } from '@/annotations/text-box-fitting'
 import { splitLines } from '@/annotations/text-layout'
 import { textMeasurer } from '@/annotations/text-measurement'
 import { delayResolve } from '@/core/async/calls'
+import { composeMatrices, translationMatrix } from '@/core/geometry/matrices'
 import { rectWidth } from '@/core/geometry/rectangles'
 import type { PdfDictionary } from '@/engine/objects/values'
 import type { EnginePage } from '@/engine/page'
 import type { ConvertedAnnotation } from '../contract'
 import { PRIVATE_KEYS } from './keys'
 import { prepareTextMeasurement } from './text-drawing'
+import { TEXT_ALIGNMENTS } from './text-looks'
 
 /** By how much our letters are wider at most than those of the usual fonts. What is longer was broken into lines. */
 const MOST_WIDENING = 1.3
@@ -49,7 +51,7 @@ export function withRoomForText(
   markup: ConvertedAnnotation,
 ): ConvertedAnnotation {
   if (!isTextOfOthers(annotation)) return markup
-  const { type, bounds, matrix, geometry, turns, strokeWidth = 0, tertiarySize } = markup
+  const { type, bounds, matrix, geometry, turns, strokeWidth = 0, tertiarySize, horizontalAlignment } = markup
   const content = markup.content.replace(FURTHER_LETTERS, 'n')
   const text = normalizeAnnotation({ type, content, bounds, matrix, geometry, turns, strokeWidth, tertiarySize })
   const widthOf = textMeasurer(strokeWidth, DEFAULT_FONT_FAMILY)
@@ -58,6 +60,12 @@ export function withRoomForText(
     heightOnly: isBroken || type === 'callout',
     growOnly: true,
   })
-  const place = { bounds: fitted.bounds ?? bounds, matrix: fitted.matrix }
+  const grown = rectWidth(fitted.bounds ?? bounds) - rectWidth(bounds)
+  // Letters that end at the right side, or stand in the middle, stay there.
+  const shift = (grown * Math.max(TEXT_ALIGNMENTS.indexOf(horizontalAlignment), 0)) / 2
+  const place = {
+    bounds: fitted.bounds ?? bounds,
+    matrix: composeMatrices(translationMatrix(-shift, 0), fitted.matrix),
+  }
   return { ...markup, ...place, ...(fitted.geometry && { geometry: fitted.geometry }) }
 }
