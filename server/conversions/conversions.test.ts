@@ -206,7 +206,7 @@ it.each([
 
 it('a row of dashes between numbers keeps its cells', async () => {
   const rows = ['Rent 12 15 11 19', 'Heat - - - -', 'Sum 12 15 11 19'].map((cells, row) =>
-    cells.split(' ').map((cell, at) => `1 0 0 1 ${72 + at * 26 + (at && 14)} ${700 - row * 14} Tm (${cell}) Tj`),
+    cells.split(' ').map((cell, at) => `1 0 0 1 ${72 + at * 26 + (at && 40)} ${700 - row * 14} Tm (${cell}) Tj`),
   )
   const content = `BT /F1 12 Tf ${rows.flat().join(' ')} ET`
   const text = await convert('pdf', 'txt', samplePdf([{ content }], { inherited: '/MediaBox[0 0 400 792]' }))

@@ -64,14 +64,14 @@ function findGaps(line: TextLine, isAlone: boolean): { readonly gap: Gap; readon
   const text = line.letters.map((letter) => letter.text[0]).join('')
   const words = text.split(' ')
   const areNumbers = words.filter((word) => NUMBER.test(word)).length >= words.length / 2
-  // Cells that say the same, such as dashes between numbers, have gaps alike, too.
-  const areCells = areNumbers || new Set(words).size <= words.length / 2
-  const least = Math.max(CELL_GAP * line.size, areCells ? 0 : 1.5 * usualGap(widths, line.size))
+  // Cells that say the same, such as dashes between numbers, are no list, and have gaps alike, too.
+  const areAlike = new Set(words).size <= words.length / 2
+  const least = Math.max(CELL_GAP * line.size, areNumbers || areAlike ? 0 : 1.5 * usualGap(widths, line.size))
   return gaps.flatMap((gap, word) => {
     const [width, before] = [gap.end - gap.start, text.slice(0, gap.index)]
     const isSentence = SENTENCE.test(before) && /^\p{Lu}/u.test(words[word + 1] ?? '')
-    if (width < (isSentence ? 2 : 1) * least || LIST_ITEM.test(`${before} `) || (isAlone && CLAUSE.test(before)))
-      return []
+    const isItem = !areAlike && LIST_ITEM.test(`${before} `)
+    if (width < (isSentence ? 2 : 1) * least || isItem || (isAlone && CLAUSE.test(before))) return []
     const isNumber = [words[word], words[word + 1]].some((one) => NUMBER.test(one ?? ''))
     return [{ gap, isClear: width > 2.2 * narrowest || (areNumbers && isNumber) }]
   })
