@@ -99,6 +99,17 @@ it('leaves nothing of a deleted page in a file whose pages were numbered before'
   expect(picturesIn(document)).toEqual(['a2', 'b2', 'a3', 'b3'])
 })
 
+it('leaves nothing of a deleted page in a long file whose pages all show one large logo', async () => {
+  const entries = '/Resources<</XObject<</Logo 1000 0 R/Own 1001 0 R>>>>'
+  const others = Array.from({ length: 60 }, () => ({ content: '/Logo Do', entries }))
+  const file = samplePdf([{ content: '/Logo Do /Own Do', entries }, ...others], {
+    objects: { 1000: form('', '0 0 9 9 re f '.repeat(10_000)), 1001: picture('a1') },
+  })
+  const document = await EngineDocument.open(file)
+  document.removePage(0)
+  expect(picturesIn(document)).toEqual([])
+})
+
 it('leaves behind what earlier versions left of a deleted page', async () => {
   const before = await EngineDocument.open(sharing())
   before.pageTree.remove(0)

@@ -156,7 +156,14 @@ export function giveOwnResources(document: EngineDocument, sharers: Sharers) {
   document.pageTree.settleResources()
   const namesOf = onceForEach(readNames)
   const innerOf = onceForEach((resources) => groupedBy(drawingsIn(resources), ([key]) => key))
-  let readOnSuspicion = 0
+  const readOnSuspicion = new Set<PdfDictionary>()
+  let bytesOnSuspicion = 0
+  /** What many pages show, such as a logo, is read once, and so counts once. */
+  const isTooMuch = (stream: PdfDictionary) => {
+    if (!readOnSuspicion.has(stream)) bytesOnSuspicion += stream.encodedData().length
+    readOnSuspicion.add(stream)
+    return bytesOnSuspicion > MOST_READ_ON_SUSPICION
+  }
   /**
    * What a drawing needs of its resources. The forms in it may need some of them, too: viewers go on searching there for
    * what their own list lacks. Undefined where the drawing can't be read: then all may be in use.
@@ -169,8 +176,7 @@ export function giveOwnResources(document: EngineDocument, sharers: Sharers) {
     for (const part of parts) {
       const own = part === drawing ? undefined : part.dictionary('Resources')
       for (const stream of streamsOf(part)) {
-        if (isSuspected) readOnSuspicion += stream.encodedData().length
-        if (isSuspected && readOnSuspicion > MOST_READ_ON_SUSPICION) return undefined
+        if (isSuspected && isTooMuch(stream)) return undefined
         const names = namesOf(stream)
         if (!names && !own) return undefined
         for (const key of names ?? []) {
