@@ -2,6 +2,7 @@ import { beforeAll, expect, it } from 'vitest'
 import { readOutline, readTarget } from './destinations'
 import { EngineDocument } from './document'
 import { loadNodeEngine } from './node-engine'
+import { nameOf } from './objects/values'
 import { readPageLabels } from './page-labels'
 import { fontFileOf } from './page-resources'
 import { samplePdf } from './sample-pdf'
@@ -133,15 +134,19 @@ it('has the fonts of all forms that come together, also where several call their
     ['F1', 'ABCDEF+Mono', 'some'],
     ['F1', 'ABCDEF+Mono', 'more'],
     ['F1', 'ABCDEF+Mono', 'some'],
+    // Writes Czech letters, which the usual one lacks.
+    ['F1', 'Courier', '', 'ccaron'],
+    ['F1', 'Courier'],
   ]
-  for (const [key, face, letters] of faces) {
+  for (const [key, face, letters, further = 'egrave'] of faces) {
     const file = samplePdf([{ entries: '/Annots[1000 0 R]' }, { entries: '/Annots[1001 0 R]' }], {
       catalog: `/AcroForm<</Fields[1002 0 R]/DA(/${key} 9 Tf 0 g)/DR<</Font<</${key} 1003 0 R>>>>>>`,
       objects: {
         1000: '<</Subtype/Widget/Parent 1002 0 R/Rect[0 0 9 9]>>',
         1001: `<</Subtype/Widget/Parent 1002 0 R/DA(0 g /${key} 9 Tf)/DR<</Font<</${key} 1003 0 R>>>>/Rect[0 0 9 9]>>`,
         1002: '<</FT/Tx/T(city)/V(Rome)/Kids[1000 0 R 1001 0 R]>>',
-        1003: `<</Type/Font/Subtype/Type1/BaseFont/${face}${letters ? '/FontDescriptor<</FontFile 1004 0 R>>' : ''}>>`,
+        1003: `<</Type/Font/Subtype/Type1/BaseFont/${face}${letters ? '/FontDescriptor<</FontFile 1004 0 R>>' : ''}
+/Encoding<</Differences[232/${further}]>>>>`,
         1004: ['', letters ?? ''],
       },
     })
@@ -151,14 +156,17 @@ it('has the fonts of all forms that come together, also where several call their
   const { objects, pages } = await EngineDocument.open(target.save())
   const form = objects.catalog.dictionary('AcroForm')
   const fonts = form?.dictionary('DR')?.dictionary('Font')
-  expect(fonts?.keys()).toHaveLength(5)
+  expect(fonts?.keys()).toHaveLength(6)
   const written = pages.map(({ annotations: [field] }) => {
     const [style = ''] = [field, field?.dictionary('Parent'), form].flatMap((owner) => owner?.text('DA') ?? [])
     const key = /\/(\w+) 9 Tf/.exec(style)?.[1] ?? ''
     const font = (field?.dictionary('DR')?.dictionary('Font') ?? fonts)?.dictionary(key)
-    return [font?.name('BaseFont'), new TextDecoder().decode(font && fontFileOf(font)?.data())]
+    const further = font?.dictionary('Encoding')?.list('Differences')?.map(nameOf).join('')
+    return [font?.name('BaseFont'), new TextDecoder().decode(font && fontFileOf(font)?.data()), further]
   })
-  expect(written).toEqual(faces.flatMap(([, face, letters = '']) => Array(2).fill([face, letters])))
+  expect(written).toEqual(
+    faces.flatMap(([, face, letters = '', further = 'egrave']) => Array(2).fill([face, letters, further])),
+  )
 })
 
 it('takes the bookmarks along as they are, with all pages', async () => {

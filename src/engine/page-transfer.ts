@@ -2,7 +2,7 @@ import { type PageDestination, readTarget } from './destinations'
 import type { EngineDocument } from './document'
 import { forgetKeptOfAllPages, forgetMissingPages } from './lost-pages'
 import { Copier } from './objects/copying'
-import { name, PdfDictionary, type PdfInput } from './objects/values'
+import { name, nameOf, PdfDictionary, type PdfInput } from './objects/values'
 import type { Sharers } from './own-resources'
 import type { EnginePage } from './page'
 import { readPageLabels, writePageLabels } from './page-labels'
@@ -27,13 +27,20 @@ function lead({ annotation, target }: Link, page: PdfDictionary) {
   annotation.set('A', { S: name('GoTo'), D: [page, name(target.fit), ...target.values] })
 }
 
+/** Which letters a font can write: that of one form may lack those of another language. */
+function encodingOf(font: PdfDictionary): string {
+  const own = font.dictionary('Encoding')
+  const differences = own?.list('Differences')?.map((entry) => nameOf(entry) || entry)
+  return [font.name('Encoding') ?? own?.name('BaseEncoding'), ...(differences ?? [])].join(' ')
+}
+
 /**
  * Files bring along only the letters that they show: such fonts may differ even where they are called alike. Hundreds of
  * copies of one form have the same.
  */
 function isSameFont(a: PdfInput | undefined, b: PdfInput | undefined): boolean {
   if (a === b || !(a instanceof PdfDictionary) || !(b instanceof PdfDictionary)) return a === b
-  if (a.name('BaseFont') !== b.name('BaseFont')) return false
+  if (a.name('BaseFont') !== b.name('BaseFont') || encodingOf(a) !== encodingOf(b)) return false
   const [bytes, others] = [a, b].map((font) => fontFileOf(font)?.encodedData())
   return bytes?.length === others?.length && (bytes?.every((byte, index) => byte === others?.[index]) ?? true)
 }
