@@ -19,6 +19,8 @@ const MOST_WIDENING = 1.3
 /** Milliseconds for which markups wait for a font on a slow line. */
 const MOST_WAITING = 2000
 
+let isFontLate = false
+
 /** What our first font lacks. The files of the others have megabytes: such letters count as wide as a usual one. */
 const FURTHER_LETTERS = /[\u0530-\u1dff\u2190-\u{10ffff}]/gu
 
@@ -38,7 +40,10 @@ export async function canGiveRoom(annotations: readonly PdfDictionary[]): Promis
       return false
     },
   )
-  return Promise.race([prepared, delayResolve(false, MOST_WAITING)])
+  const isReady = await Promise.race([prepared, delayResolve(undefined, isFontLate ? 0 : MOST_WAITING)])
+  // The pictures of further pages wait until the markups of one are read: they do so once, not for each page.
+  isFontLate = isReady === undefined
+  return isReady ?? false
 }
 
 /**
