@@ -43,3 +43,14 @@ it.each([
   })
   expect(box && [rectWidth(box), rectHeight(box)]).toEqual(size.map((length) => expect.closeTo(length, 0)))
 })
+
+it('a text box of another program that ends at the right stays in its place when its drawing is turned and larger', async () => {
+  const entries = `/Annots[<</Subtype/FreeText/Rect[100 50 117 225]/Contents(Beams)/DA(0 g /Helv 14 Tf)/BS<</W 0>>/Q 2
+/AP<</N 1000 0 R>>>>]`
+  const objects = { 1000: ['/Subtype/Form/BBox[0 0 350 34]/Matrix[0 1 -1 0 0 0]', ''] } as const
+  const document = await EngineDocument.open(samplePdf([{ entries }], { objects }))
+  const [record] = Object.values(await getPageAnnotations(document, 0))
+  const { bounds, matrix } = record?.annotation ?? {}
+  const [left, bottom, right, top] = [100, 50, 117, 225].map((side) => expect.closeTo(side, 0))
+  expect(bounds && matrix && transformRect(bounds, matrix)).toEqual({ left, top: bottom, right, bottom: top })
+})

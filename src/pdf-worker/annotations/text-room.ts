@@ -4,8 +4,8 @@ import { autosizeTextAnnotation } from '@/annotations/text-box-fitting'
 import { splitLines } from '@/annotations/text-layout'
 import { textMeasurer } from '@/annotations/text-measurement'
 import { delayResolve } from '@/core/async/calls'
-import { composeMatrices, translationMatrix } from '@/core/geometry/matrices'
-import { rectWidth } from '@/core/geometry/rectangles'
+import { composeMatrices, type Matrix2D, matrixScaleX, translationMatrix } from '@/core/geometry/matrices'
+import { type EdgeRect, rectWidth } from '@/core/geometry/rectangles'
 import type { PdfDictionary } from '@/engine/objects/values'
 import type { EnginePage } from '@/engine/page'
 import type { ConvertedAnnotation } from '../contract'
@@ -46,6 +46,9 @@ export async function canGiveRoom(annotations: readonly PdfDictionary[]): Promis
   return isReady ?? false
 }
 
+/** Some programs draw a text larger or smaller than it then stands on the page. */
+const widthOnPage = (bounds: EdgeRect, matrix: Matrix2D) => matrixScaleX(matrix) * rectWidth(bounds)
+
 /**
  * The letters of other programs are often narrower than ours. Once such a text is written anew, because somebody has given
  * it another colour or copied it, a box that just held it would lack its last words.
@@ -60,12 +63,13 @@ export function withRoomForText(
   const content = markup.content.replace(FURTHER_LETTERS, 'n')
   const text = normalizeAnnotation({ type, content, bounds, matrix, geometry, turns, strokeWidth, tertiarySize })
   const widthOf = textMeasurer(strokeWidth, DEFAULT_FONT_FAMILY)
-  const isBroken = splitLines(content).some((line) => widthOf(line).width > MOST_WIDENING * rectWidth(bounds))
+  const width = widthOnPage(bounds, matrix)
+  const isBroken = splitLines(content).some((line) => widthOf(line).width > MOST_WIDENING * width)
   const fitted = autosizeTextAnnotation(text, pageDimensionsFromCrop([left, top, right, bottom], rotation), {
     heightOnly: isBroken || type === 'callout',
     growOnly: true,
   })
-  const grown = rectWidth(fitted.bounds ?? bounds) - rectWidth(bounds)
+  const grown = widthOnPage(fitted.bounds ?? bounds, fitted.matrix) - width
   // Letters that end at the right side, or stand in the middle, stay there.
   const shift = (grown * Math.max(TEXT_ALIGNMENTS.indexOf(horizontalAlignment), 0)) / 2
   const place = {
