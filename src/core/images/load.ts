@@ -83,11 +83,13 @@ export function drawImageAt(image: CanvasImageSource, { width, height }: ImageSi
   return canvas
 }
 
-/** One that lives on when the other is closed. WebKit's own copies are empty now and then: its graphics card may still be at work. */
+/**
+ * One that lives on when the other is closed. WebKit's own copies are empty now and then, for its graphics card is still at
+ * work on them: this one is made in memory.
+ */
 export async function copyBitmap(bitmap: ImageBitmap): Promise<ImageBitmap> {
   if (!isWebKit()) return createImageBitmap(bitmap)
   const canvas = new OffscreenCanvas(bitmap.width, bitmap.height)
-  // Kept in memory
   canvas.getContext('2d', { willReadFrequently: true })?.drawImage(bitmap, 0, 0)
   return canvas.transferToImageBitmap()
 }
