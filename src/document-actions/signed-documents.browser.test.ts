@@ -98,7 +98,7 @@ it('markups stand behind what was signed, each once, however often the copy is m
 it('where more has changed than its signature allows, a copy has none, and says so', async () => {
   await open(foreignFile('/Reference[<</TransformMethod/DocMDP/TransformParams<</P 2>>>>]'))
   draw()
-  expect(await download()).toMatchObject({ kinds: ['Widget', 'Square'], signatures: 'none' })
+  expect(await download()).toMatchObject({ kinds: ['Square'], signatures: 'none' })
   expect(isToldOfEnd()).toBe(true)
 })
 
@@ -106,6 +106,6 @@ it('a copy without one of the signed pages has no signature, and says so', async
   await open(foreignFile(''))
   const pageId = getDocumentPages(documentId)(getState())[1]?.id ?? ''
   await dispatch(deletePageAction({ documentId, pageId }, getDocumentHandle({ documentId })))
-  expect(await download()).toMatchObject({ kinds: ['Widget'], signatures: 'none' })
+  expect(await download()).toMatchObject({ kinds: [], signatures: 'none' })
   expect(isToldOfEnd()).toBe(true)
 })

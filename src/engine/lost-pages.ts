@@ -25,7 +25,7 @@ type Things = ReadonlySet<PdfValue | undefined>
 const TEXTS_OF_TAGS = ['ActualText', 'Alt', 'E']
 const MAX_DEPTH = 200
 
-const listOf = (value: PdfValue | undefined): readonly PdfValue[] =>
+export const listOf = (value: PdfValue | undefined): readonly PdfValue[] =>
   Array.isArray(value) ? value : value === undefined ? [] : [value as PdfValue]
 
 /** Takes out of the tags what stood for the pages. */
@@ -89,7 +89,7 @@ function forgetTags({ objects }: EngineDocument, lost: Things, numbers: Readonly
 }
 
 /** A field that is left on another page keeps its value. */
-function forgetFields({ objects: { catalog } }: EngineDocument, widgets: Iterable<PdfDictionary>) {
+export function forgetFields({ objects: { catalog } }: EngineDocument, widgets: Iterable<PdfDictionary>) {
   const form = catalog.dictionary('AcroForm')
   if (!form) return
   const gone = new Set(widgets)
@@ -115,10 +115,13 @@ function forgetFields({ objects: { catalog } }: EngineDocument, widgets: Iterabl
       )
     }
   }
-  // A second form with all pages and values, which some viewers show in place of the first.
-  form.remove('XFA')
-  catalog.remove('NeedsRendering')
   for (const field of gone) field.clear()
+}
+
+/** A second form with all pages and values, which some viewers show in place of the first */
+function forgetSecondForm({ objects: { catalog } }: EngineDocument) {
+  catalog.dictionary('AcroForm')?.remove('XFA')
+  catalog.remove('NeedsRendering')
 }
 
 function forgetThreads({ objects: { catalog } }: EngineDocument, lost: Things) {
@@ -214,6 +217,7 @@ export function forgetPages(document: EngineDocument, lost: readonly LostPage[])
   forgetBookmarks(document, pages)
   forgetMissingPages(document)
   forgetFields(document, annotations)
+  forgetSecondForm(document)
   for (const annotation of annotations) {
     const popup = annotation.dictionary('Popup')
     if (popup && isPlaced(popup)) popup.clear()

@@ -1,22 +1,12 @@
 import type { EngineDocument } from './document'
-import { name, PdfDictionary, type PdfInput } from './objects/values'
+import { readNumberTree } from './objects/trees'
+import { name, type PdfInput } from './objects/values'
 
 /** What a page is called: "A-12" has a prefix, a style of numbering and a number. */
 export interface PageLabel {
   readonly prefix: string | undefined
   readonly style: string | undefined
   readonly number: number
-}
-
-/** A label counts on from the page that it stands for to the next one that has its own. */
-function collectRanges(node: PdfDictionary, into = new Map<number, PdfDictionary>(), depth = 0) {
-  const entries = node.list('Nums') ?? []
-  for (let i = 0; i + 1 < entries.length; i += 2) {
-    const [index, range] = [entries[i], entries[i + 1]]
-    if (typeof index === 'number' && range instanceof PdfDictionary) into.set(index, range)
-  }
-  if (depth < 20) for (const kid of node.dictionaries('Kids')) collectRanges(kid, into, depth + 1)
-  return into
 }
 
 /** What pages are called anyway. */
@@ -27,7 +17,8 @@ const isCounted = (label: PageLabel | undefined, index: number) =>
 export function readPageLabels({ objects, pageCount }: EngineDocument): (PageLabel | undefined)[] | undefined {
   const root = objects.catalog.dictionary('PageLabels')
   if (!root) return undefined
-  const ranges = collectRanges(root)
+  // A label counts on from the page that it stands for to the next one that has its own.
+  const ranges = readNumberTree(root)
   let label: PageLabel | undefined
   const labels = Array.from({ length: pageCount }, (_, index) => {
     const range = ranges.get(index)

@@ -1,29 +1,39 @@
 import type { EngineDocument } from './document'
-import type { PdfDictionary } from './objects/values'
+import { forgetFields, listOf } from './lost-pages'
+import { readNumberTree } from './objects/trees'
+import { PdfDictionary, type PdfValue } from './objects/values'
+import { normalAppearance } from './page'
 
-interface SignedField {
+interface SignatureField {
   readonly field: PdfDictionary
+  /** Nobody has signed the others yet. */
+  readonly signature: PdfDictionary | undefined
+}
+
+interface SignedField extends SignatureField {
   readonly signature: PdfDictionary
 }
 
 const SIGNATURE = 'Sig'
 
-function signedFields({ objects }: EngineDocument): SignedField[] {
-  const found: SignedField[] = []
+function signatureFields({ objects }: EngineDocument): SignatureField[] {
+  const found: SignatureField[] = []
   const seen = new Set<PdfDictionary>()
   const visit = (fields: readonly PdfDictionary[], above: string | undefined) => {
     for (const field of fields) {
       if (seen.has(field)) continue
       seen.add(field)
       const type = field.name('FT') ?? above
-      const signature = type === SIGNATURE ? field.dictionary('V') : undefined
-      if (signature) found.push({ field, signature })
+      if (type === SIGNATURE) found.push({ field, signature: field.dictionary('V') })
       visit(field.dictionaries('Kids'), type)
     }
   }
   visit(objects.catalog.dictionary('AcroForm')?.dictionaries('Fields') ?? [], undefined)
   return found
 }
+
+const signedFields = (document: EngineDocument): SignedField[] =>
+  signatureFields(document).flatMap(({ field, signature }) => (signature ? [{ field, signature }] : []))
 
 export const isSigned = (document: EngineDocument): boolean => signedFields(document).length > 0
 
@@ -59,14 +69,55 @@ export function readSignatures(document: EngineDocument, file: Uint8Array): Sign
 
 const APPEND_ONLY = 2
 
-/** For a file that is written anew: others would call it forged. What the signature looked like stays on its page. */
+/** Widgets included, which often are the field itself */
+function withKids(field: PdfDictionary, found = new Set<PdfDictionary>()): Set<PdfDictionary> {
+  if (found.has(field)) return found
+  found.add(field)
+  for (const kid of field.dictionaries('Kids')) withKids(kid, found)
+  return found
+}
+
+/** What tells screen readers of a signature's field tells them of its look from now on. */
+function handOverTags({ objects: { catalog } }: EngineDocument, widgets: Iterable<PdfDictionary>) {
+  const tree = catalog.dictionary('StructTreeRoot')?.dictionary('ParentTree')
+  const tags = tree && readNumberTree(tree)
+  for (const widget of tags ? widgets : []) {
+    const number = widget.number('StructParent')
+    const tag = tags?.get(number ?? -1)
+    const look = normalAppearance(widget)
+    const isField = (part: PdfValue): part is PdfDictionary =>
+      part instanceof PdfDictionary && part.dictionary('Obj') === widget
+    const parts = listOf(tag?.get('K'))
+    if (look) {
+      for (const part of parts.filter(isField)) part.set('Obj', look)
+      look.set('StructParent', number)
+    } else
+      tag?.set(
+        'K',
+        parts.filter((part) => !isField(part)),
+      )
+  }
+}
+
+/**
+ * For a file that is written anew: others would call it forged. What the signature looked like becomes part of its page,
+ * for some viewers draw a field without its signature as one that waits for somebody to sign.
+ */
 export function endSignatures(document: EngineDocument): boolean {
-  const fields = signedFields(document)
-  for (const { field } of fields) field.remove('V')
   const { catalog } = document.objects
   for (const key of ['Perms', 'DSS']) catalog.remove(key)
+  const fields = signedFields(document)
+  if (fields.length) {
+    const gone = new Set(fields.flatMap(({ field }) => [...withKids(field)]))
+    handOverTags(document, gone)
+    for (const page of document.pages) {
+      const widgets = page.annotations.filter((annotation) => gone.has(annotation))
+      if (widgets.length) page.flatten(widgets)
+    }
+    forgetFields(document, gone)
+  }
   const form = catalog.dictionary('AcroForm')
   const flags = form?.number('SigFlags') ?? 0
-  if (flags & APPEND_ONLY) form?.set('SigFlags', flags & ~APPEND_ONLY)
+  if (flags) form?.set('SigFlags', signatureFields(document).length ? flags & ~APPEND_ONLY : 0)
   return fields.length > 0
 }

@@ -1,6 +1,6 @@
 import { PdfArray } from './library'
 import type { ObjectStore } from './object-store'
-import type { PdfDictionary, PdfValue } from './values'
+import { PdfDictionary, type PdfValue } from './values'
 
 /**
  * Takes entries out of a tree of names or numbers. The others keep their very bytes, by which they are looked for. Answers
@@ -36,4 +36,15 @@ export function pruneTree(
   const [first, last] = limits.map((pair) => (pair instanceof PdfArray ? [...pair] : []))
   if (node.has('Limits') && first?.[0] && last?.[1]) node.raw.set('Limits', new PdfArray([first[0], last[1]]))
   return kept.length > 0
+}
+
+/** The dictionaries of a tree of numbers. Damaged trees may run in circles. */
+export function readNumberTree(node: PdfDictionary, into = new Map<number, PdfDictionary>(), depth = 0) {
+  const entries = node.list('Nums') ?? []
+  for (let i = 0; i + 1 < entries.length; i += 2) {
+    const [number, entry] = [entries[i], entries[i + 1]]
+    if (typeof number === 'number' && entry instanceof PdfDictionary) into.set(number, entry)
+  }
+  if (depth < 20) for (const kid of node.dictionaries('Kids')) readNumberTree(kid, into, depth + 1)
+  return into
 }
