@@ -29,7 +29,11 @@ function hasPackages() {
 export function ensurePackages() {
   process.chdir(fileURLToPath(new URL('..', import.meta.url)))
   // Building and testing need the development packages, also where NODE_ENV says "production".
-  if (!hasPackages()) run('npm', ['ci', '--include=dev'])
+  if (hasPackages()) return
+  // Windows finds no program "npm", but npm says where it is when it has started us.
+  const npm = process.env.npm_execpath ?? ''
+  const [command, ...first] = npm.endsWith('npm-cli.js') ? [process.execPath, npm] : ['npm']
+  run(command, [...first, 'ci', '--include=dev'])
 }
 
 /** On Debian, all of them come from the distribution's own packages. */

@@ -6,22 +6,27 @@ ensurePackages()
 run('node', ['node_modules/vite/bin/vite.js', 'build', '--logLevel', 'warn'])
 run('node', ['node_modules/vite/bin/vite.js', 'build', '--config', 'server/vite.config.ts', '--logLevel', 'warn'])
 
+/** In milliseconds, after a start that came to nothing: memory may have run out, or the database be starting anew. */
+const PAUSE = 5_000
+
 let server
 let isStopping = false
+let wasEverReady = false
 function start() {
   let isReady = false
   server = spawn(process.execPath, ['build/server/main.js'], { stdio: ['inherit', 'inherit', 'inherit', 'ipc'] })
-  server.once('message', () => (isReady = true))
+  server.once('message', () => (isReady = wasEverReady = true))
   server.once('exit', (code) => {
-    // What can't even start has said why, and would say it for ever.
-    if (isStopping || !isReady || code === 0) process.exit(code ?? 1)
+    // What can't even start the first time has said why, and would say it for ever.
+    if (isStopping || !wasEverReady || code === 0) process.exit(code ?? 1)
     console.error('The server has ended unexpectedly, and starts again.')
-    start()
+    setTimeout(start, isReady ? 0 : PAUSE)
   })
 }
 start()
 for (const signal of ['SIGINT', 'SIGTERM'])
   process.on(signal, () => {
     isStopping = true
-    server.kill(signal)
+    // Between two starts, there is none that would end.
+    if (!server.kill(signal)) process.exit()
   })
