@@ -34,7 +34,8 @@ function createStore() {
 it('takes away old trash with its files, and what nobody names, but nothing that is in use', async () => {
   const { dataFolder } = server.settings
   const ann = await server.register('ann')
-  await sql`update users set created = now() - interval '9 days'`.execute(server.db)
+  // Whoever was the first here has deleted their account since.
+  await sql`update starts set at = now() - interval '9 days'`.execute(server.db)
   const files = createStore()
   const pathOf = (hash: string) => join(dataFolder, 'files', hash.slice(0, 2), hash)
   const pictures = createPagePictures(join(dataFolder, 'pictures'), files, () => ({}) as Worker)

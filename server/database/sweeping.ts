@@ -78,10 +78,12 @@ export async function sweep(db: Database, files: FileStore, pictures: PagePictur
   await sql`delete from file_uses where ended < now() - interval '1 day'`.execute(db)
   await sql`delete from files where created < now() - interval '1 day'
     and not exists (select from file_uses where file_id = files.id)`.execute(db)
-  // A database that is younger than the files may be the wrong one.
-  const first = await db.selectFrom('users').select('created').orderBy('created').limit(1).executeTakeFirst()
-  if (!first) return
-  const span = [first.created.getTime(), Date.now() - 24 * HOUR] as const
+  // A database that is younger than the files may be the wrong one. Its oldest account may be deleted by now.
+  const { rows } = await sql<{ began: Date | null }>`
+    select least((select min(created) from users), (select min(at) from starts)) as began`.execute(db)
+  const began = rows[0]?.began
+  if (!began) return
+  const span = [began.getTime(), Date.now() - 24 * HOUR] as const
   for await (const hashes of files.list(span))
     for (const hash of await findGone(db, hashes)) await removeBytes(db, files, hash)
   await pictures.sweep(span, (hashes) => findGone(db, hashes))
