@@ -35,6 +35,8 @@ export function createFolderPlace(folder: string): BytePlace {
       const target = pathOf(hash)
       await mkdir(dirname(target), { recursive: true })
       await rename(path, target)
+      // Windows refuses to do this for a folder.
+      if (process.platform === 'win32') return
       const directory = await open(dirname(target))
       await directory.sync().finally(() => directory.close())
     },
