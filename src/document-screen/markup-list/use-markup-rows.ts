@@ -1,17 +1,19 @@
 import { useContext, useEffect, useMemo, useState } from 'react'
+import { getMeasurementUnit } from '@/account/settings'
 import { type AnnotationRecord, unwrapReference } from '@/annotations/records'
 import { throttle } from '@/core/async/calls'
 import { getState, storeAccessor } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
 import { getCurrentUser } from '@/core/user/current-user'
 import type { DocumentKey } from '@/core/values/document-keys'
-import { EMPTY_ARRAY } from '@/core/values/lists'
+import { EMPTY_ARRAY, shallowEqualArrays } from '@/core/values/lists'
 import { type AnnotationMap, getDocumentAnnotations } from '@/documents/annotations/collection'
 import { withoutKnown } from '@/documents/files/file-markups'
 import { DocumentHandleContext } from '@/documents/opening/document-handle'
 import { getDocumentById, getDocumentUsers } from '@/documents/store/documents-slice'
 import { getLayer, getLayersOfDocument, layerIdOf } from '@/documents/store/layers'
 import type { PageRecord } from '@/documents/store/page-records'
+import { getPageScale, getPageScales, type PageScale } from '@/documents/store/page-scales'
 import { getAllPages, getDocumentPageIds } from '@/documents/store/pages-slice'
 import { markupAuthor } from './markup-author'
 import { isListedAnnotation, type MarkupRow, toMarkupRow } from './markup-rows'
@@ -32,6 +34,7 @@ const NOTHING: ListedMarkups = { rows: EMPTY_ARRAY, isLoading: true, unreadable:
 /** What the rows of a page are made of. While it is the same, so are they. */
 interface PageSource {
   readonly page: PageRecord
+  readonly scale: PageScale | undefined
   readonly stored: AnnotationMap | undefined
   readonly inFile: readonly AnnotationRecord[] | null | undefined
 }
@@ -51,9 +54,9 @@ function createRowBuilder(documentKey: DocumentKey) {
     const layers = getLayersOfDocument(documentId)(state)
     const user = getCurrentUser(state)
     const users = getDocumentUsers(documentId)(state)
-    const next = [layers, user, users]
+    const next = [layers, user, users, getMeasurementUnit(state)]
     if (next.some((value, index) => value !== common[index])) {
-      // Names have changed, which every row may show.
+      // Names have changed, or the user's unit, which every row may show.
       common = next
       pages = new Map()
       rowsByRecord = new WeakMap()
@@ -61,7 +64,10 @@ function createRowBuilder(documentKey: DocumentKey) {
     const annotations = getDocumentAnnotations(state, documentKey)
     const records = getAllPages(state)
 
-    function build(source: PageSource): BuiltPage {
+    /** Until its page is looked at, what a file has on a layer is as it was when it was read. */
+    const wentWithLayer = (annotation: AnnotationRecord) => layers?.[annotation.layerId ?? '']?.isAnnotationsDeleted
+
+    function build(source: PageSource, isInPlace: boolean): BuiltPage {
       const { page, stored, inFile: found } = source
       const place = {
         pageId: page.id,
@@ -73,12 +79,14 @@ function createRowBuilder(documentKey: DocumentKey) {
       }
       const own = Object.values(stored ?? {})
       const others = found
-        ? withoutKnown(Object.fromEntries(found.map((each) => [each.id, each])), stored, page.id)
+        ? withoutKnown(Object.fromEntries(found.map((each) => [each.id, each])), stored, page.id).filter(
+            (annotation) => !wentWithLayer(annotation),
+          )
         : []
       const rows = [...own, ...others].flatMap((annotation) => {
         if (!unwrapReference(annotation) || !isListedAnnotation(annotation)) return []
-        const known = rowsByRecord.get(annotation)
-        if (known?.pageNumber === page.index + 1) return [known]
+        const known = isInPlace ? rowsByRecord.get(annotation) : undefined
+        if (known) return [known]
         const row = toMarkupRow(annotation, place)
         rowsByRecord.set(annotation, row)
         return [row]
@@ -93,14 +101,12 @@ function createRowBuilder(documentKey: DocumentKey) {
     for (const pageId of getDocumentPageIds(documentId)(state)) {
       const page = records[pageId]
       if (!page) continue
-      const source: PageSource = { page, stored: annotations?.[pageId], inFile: inFile(page) }
+      const scale = getPageScale(state, pageId)
+      const source: PageSource = { page, scale, stored: annotations?.[pageId], inFile: inFile(page) }
       const before = pages.get(pageId)
-      const isSame =
-        before?.stored === source.stored &&
-        before?.inFile === source.inFile &&
-        before?.page.index === page.index &&
-        before.page.label === page.label
-      const result = before && isSame ? before : build(source)
+      const isInPlace = before?.scale === scale && before?.page.index === page.index && before.page.label === page.label
+      const isSame = isInPlace && before.stored === source.stored && before.inFile === source.inFile
+      const result = isSame ? before : build(source, isInPlace)
       built.set(pageId, result)
       for (const row of result.rows) rows.push(row)
       if (source.inFile === null) unreadable.push(page.index + 1)
@@ -130,10 +136,12 @@ export function useMarkupRows(documentKey: DocumentKey): ListedMarkups {
       const next = build(state, (page) => (page.documentAnnotationsStatus === 'done' ? undefined : reader.get(page.id)))
       const isLoading = !hasFile || unopened.some(({ id }) => reader.get(id) === undefined)
       setListed((before) => {
+        const rows = shallowEqualArrays(before.rows, next.rows) ? before.rows : next.rows
         const isSame =
-          before.rows.length === next.rows.length && before.rows.every((row, index) => row === next.rows[index])
-        const rows = isSame ? before.rows : next.rows
-        return isSame && before.isLoading === isLoading ? before : { ...next, rows, isLoading }
+          rows === before.rows &&
+          before.isLoading === isLoading &&
+          shallowEqualArrays(before.unreadable, next.unreadable)
+        return isSame ? before : { ...next, rows, isLoading }
       })
     }
     const updateSoon = throttle(update, REBUILD_MS, { eager: true })
@@ -149,6 +157,8 @@ export function useMarkupRows(documentKey: DocumentKey): ListedMarkups {
         getDocumentById(documentKey.documentId)(state),
         getDocumentUsers(documentKey.documentId)(state),
         getCurrentUser(state),
+        getPageScales(state),
+        getMeasurementUnit(state),
       ]
       if (inputs.every((input, index) => input === before[index])) return
       before = inputs

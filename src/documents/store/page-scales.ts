@@ -112,6 +112,9 @@ const getState = documentCalibrations.getState
 
 // ---- the scale that a measurement uses ----
 
+/** By page */
+export const getPageScales = (state: RootState): ById<PageScale> => getState(state).entries
+
 export const getPageScale = (state: RootState, pageId: string | undefined): PageScale | undefined =>
   ownValue(getState(state).entries, pageId)
 
