@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { pageDimensionsFromCrop } from '@/annotations/page-dimensions'
-import { normalizeAnnotation } from '@/annotations/records'
+import { type AnnotationDraft, normalizeAnnotation } from '@/annotations/records'
 import { angleAtVertex, degreesToRadians } from '@/core/geometry/angles'
 import { rotationMatrix, transformPoint } from '@/core/geometry/matrices'
 import { pointsToPath, rectToPath } from '@/core/geometry/path-commands'
@@ -74,6 +74,14 @@ test.each<[string, Partial<SnapRequest>, [number, number]]>([
   ['as a square', { point: { x: 340, y: 330 }, squareTo: { x: 300, y: 300 } }, [340, 340]],
 ])('a point: %s', (_name, request, expected) => {
   expect(round(snapped(request).point)).toEqual(expected)
+})
+
+test('a markup of the file has its own corners, not those of the box that it is drawn in', () => {
+  const annotation = box(100, 200, 140, 220, { strokeWidth: 12 })
+  const referenceBounds = makeRect(94, 194, 146, 226)
+  const reference = normalizeAnnotation({ type: 'documentReference', annotation, referenceBounds } as AnnotationDraft)
+  surroundings = { ...surroundings, toAnnotations: () => [reference] }
+  expect(round(snapped({ point: { x: 104, y: 225 } }).point)).toEqual([100, 220])
 })
 
 test('its key turns snapping round', () => {

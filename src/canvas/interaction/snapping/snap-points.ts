@@ -1,6 +1,6 @@
 import type { SnapPoint } from '@/annotations/geometry/annotation-geometry'
 import { getAnnotationGeometry } from '@/annotations/geometry/geometry-by-type'
-import type { AnnotationRecord } from '@/annotations/records'
+import { type AnnotationRecord, withoutReference } from '@/annotations/records'
 import { IDENTITY_MATRIX, type Matrix2D, transformPoint } from '@/core/geometry/matrices'
 import { type Quad, quadCenter, quadToPoints, rectToQuad } from '@/core/geometry/quads'
 import { annotationsBoundingBox } from '../../renderers/annotation-bounds'
@@ -27,9 +27,11 @@ export const frameSnapPoints = (frame: Quad): Points => [
 ]
 
 function findSnapPoints(annotation: AnnotationRecord): Points {
-  const box = annotationsBoundingBox([annotation], { flush: true })
+  // Of a markup in the file, its own corners count: the box that it is drawn in has half the line, arrows and captions.
+  const plain = withoutReference(annotation)
+  const box = annotationsBoundingBox([plain], { flush: true })
   if (!box) return []
-  const { snapPoints, vertices } = getAnnotationGeometry(annotation)
+  const { snapPoints, vertices } = getAnnotationGeometry(plain)
   const own = [snapPoints?.(), vertices?.()].find((points) => points?.length)
   const frame = frameSnapPoints(rectToQuad(box))
   return own ? [...own, ...frame.slice(-1)] : frame
