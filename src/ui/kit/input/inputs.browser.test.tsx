@@ -224,6 +224,28 @@ test('decimals with a comma are numbers, too, whichever language the user wants 
   expect(onValueChange).toHaveBeenLastCalledWith('52.56')
 })
 
+function LengthField() {
+  const [value, setValue] = useState('')
+  return (
+    <label>
+      Length
+      <Input type="number" step="any" value={value} onValueChange={setValue} />
+      <output>{value}</output>
+    </label>
+  )
+}
+
+test('who leaves a number field sees what it has understood', async () => {
+  mount(<LengthField />)
+  const field = page.getByLabelText('Length')
+  await field.click()
+  await userEvent.keyboard('1.200')
+  expect(field.element()).toHaveProperty('value', '1.200')
+  await userEvent.tab()
+  expect(field.element()).toHaveProperty('value', '1.2')
+  await expect.element(page.getByRole('status')).toHaveTextContent(/^1.2$/)
+})
+
 test.each(['-1 002,5 m', '-1.002,5 °', '−1’002.5 feet'])(
   'a length may be pasted as others write it: %s',
   async (text) => {

@@ -11,11 +11,21 @@ const knowsComma = () => !isFirefox() && (0.5).toLocaleString().includes(',')
 /** Not the letter in 1e3, but those in "feet" */
 const UNITS_AND_SPACES = /(?!(?<!\p{L})e(?!\p{L}))[\p{L}\p{So}%'"’′″\s]/giu
 
+/** Where a point parts thousands, 1.200 is taken for 1.2 all the same: whoever leaves the field sees that. */
+function showUnderstood({ target }: Event): void {
+  if (!(target instanceof HTMLInputElement)) return
+  const { value, valueAsNumber } = target
+  if (Number.isNaN(valueAsNumber) || value === String(valueAsNumber)) return
+  target.valueAsNumber = valueAsNumber
+  target.dispatchEvent(new Event('input', { bubbles: true }))
+}
+
 /**
  * For number fields: half of the world writes and pastes decimals with a comma, and Safari takes no full-width digits.
  * Firefox takes letters and signs, too, after which the field counts as empty.
  */
 export function typeNumber(event: InputEvent<HTMLInputElement>): void {
+  event.currentTarget.addEventListener('blur', showUnderstood, { once: true })
   const plain = withoutThousandsSigns(withPlainDigits(event.data).replace(UNITS_AND_SPACES, ''))
   const known = /^-?\d*,\d*$/.test(plain) && !knowsComma() ? plain.replace(',', '.') : plain
   if (known === event.data) return
