@@ -52,9 +52,8 @@ function isBlank(page: EnginePage): boolean {
 const summarize = ({ pages }: EngineDocument): PdfSummary =>
   pages.map((page, index) => {
     const { width, height } = page.view()
-    // Sheets beyond five metres are measured in larger units.
-    const unit = page.dictionary.number('UserUnit') ?? 1
-    return { width: width * unit, height: height * unit, isBlank: index < LOOKED_AT && isBlank(page) }
+    const { pointsPerUnit } = page
+    return { width: width * pointsPerUnit, height: height * pointsPerUnit, isBlank: index < LOOKED_AT && isBlank(page) }
   })
 
 /** Ghostscript leaves them out where a file says nothing of itself. */

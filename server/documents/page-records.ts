@@ -29,6 +29,7 @@ export const isPageRecord = isShortRecord(
     extendedCropBounds: maybe(isBox),
     background: maybe(isBackground),
     extendedBackground: maybe(isBackground),
+    pointsPerUnit: maybe(isNumber),
   }),
 )
 export const isPageList = isListOf(isPageRecord)

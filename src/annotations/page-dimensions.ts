@@ -43,6 +43,8 @@ export interface PageDimensions {
   readonly crop: PageBox
   readonly box: EdgeRect
   readonly pageScale: number
+  /** Absent where the page's units are points, as nearly everywhere: sheets of more than five metres have larger ones. */
+  readonly pointsPerUnit?: number | undefined
   /** The fixed point of the zoom, if it isn't the origin. */
   readonly scaleOrigin?: Point
   /** The PDF's own page, where it was put on a larger sheet. */
@@ -54,9 +56,10 @@ interface PageView {
   readonly height: number
   readonly matrix: Matrix2D
   readonly crop: PageBox
+  readonly pointsPerUnit?: number | null | undefined
 }
 
-export function toPageDimensions({ width, height, matrix, crop }: PageView): PageDimensions {
+export function toPageDimensions({ width, height, matrix, crop, pointsPerUnit }: PageView): PageDimensions {
   const rotation = matrixRotation(matrix)
   return {
     width,
@@ -70,6 +73,7 @@ export function toPageDimensions({ width, height, matrix, crop }: PageView): Pag
     crop,
     box: { left: 0, top: 0, right: width, bottom: height },
     pageScale: matrixScale(matrix),
+    ...(pointsPerUnit && { pointsPerUnit }),
   }
 }
 
@@ -96,30 +100,37 @@ function pageMatrixForCrop(crop: PageBox, rotation: Degrees): Matrix2D<'page'> {
 /** Left, top, right and bottom, as the server keeps the boxes of pages. */
 export type CropBounds = readonly [left: number, top: number, right: number, bottom: number]
 
-export function pageDimensionsFromCrop([left, top, right, bottom]: CropBounds, rotation: Degrees): PageDimensions {
+export function pageDimensionsFromCrop(
+  [left, top, right, bottom]: CropBounds,
+  rotation: Degrees,
+  pointsPerUnit?: number | null,
+): PageDimensions {
   const crop: PageBox = { left, top, right, bottom }
   const matrix = pageMatrixForCrop(crop, rotation)
   const view = transformRect(pageBoxToRect(crop), matrix)
-  return toPageDimensions({ width: rectWidth(view), height: rectHeight(view), matrix, crop })
+  return toPageDimensions({ width: rectWidth(view), height: rectHeight(view), matrix, crop, pointsPerUnit })
 }
 
 export function computePageDimensions({
   rotation,
   cropBounds,
   extendedCropBounds,
+  pointsPerUnit,
 }: {
   readonly rotation: Degrees
   readonly cropBounds: CropBounds
   readonly extendedCropBounds?: CropBounds | null
+  readonly pointsPerUnit?: number | null | undefined
 }): PageDimensions {
-  const inner = pageDimensionsFromCrop(cropBounds, rotation)
+  const inner = pageDimensionsFromCrop(cropBounds, rotation, pointsPerUnit)
   if (!extendedCropBounds) return inner
-  return { ...pageDimensionsFromCrop(extendedCropBounds, rotation), innerDimensions: inner }
+  return { ...pageDimensionsFromCrop(extendedCropBounds, rotation, pointsPerUnit), innerDimensions: inner }
 }
 
 export function samePageDimensions(a: PageDimensions | null | undefined, b: PageDimensions | null | undefined) {
   if (!a || !b) return false
-  return a.width === b.width && a.height === b.height && a.matrix.every((value, index) => value === b.matrix[index])
+  const isOfSameSize = a.width === b.width && a.height === b.height && a.pointsPerUnit === b.pointsPerUnit
+  return isOfSameSize && a.matrix.every((value, index) => value === b.matrix[index])
 }
 
 /** A point on a displayed page at some zoom, in the page's PDF space. */

@@ -315,8 +315,11 @@ export const isOnlyInFile = (record: AnnotationRecord): record is ReferenceAnnot
 export const hideInFile = (place: Parameters<typeof copyAnnotationForPage>[0]): AnnotationRecord =>
   copyAnnotationForPage(place, { type: 'documentDereference' })
 
-export const isMeasurementReference = (record: AnnotationRecord): record is ReferenceAnnotation =>
-  record.type === 'documentReference' && isMeasurementType(unwrapReference(record)?.type)
+/** A measurement of the file that takes on the scale that somebody chooses for its page. */
+export function followsPageScale(record: AnnotationRecord): record is ReferenceAnnotation {
+  const measurement = record.type === 'documentReference' ? unwrapReference(record) : undefined
+  return isMeasurementType(measurement?.type) && !measurement?.scale?.isOfDetail
+}
 
 /** Turns a markup of the file into a plain one that looks the same and can be changed freely. */
 export function flattenReferenceAnnotation(reference: ReferenceAnnotation): AnnotationRecord {

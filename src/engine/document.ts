@@ -204,11 +204,15 @@ export class EngineDocument {
   }
 
   /** The new page stands at the index, or at the end for a greater one. */
-  addPage(index: number, size: { readonly width: number; readonly height: number }): EnginePage {
+  addPage(
+    index: number,
+    size: { readonly width: number; readonly height: number; readonly pointsPerUnit?: number | undefined },
+  ): EnginePage {
     this.knownSharers = undefined
     const dictionary = this.objects.add({
       Type: name('Page'),
       MediaBox: [0, 0, size.width, size.height],
+      UserUnit: size.pointsPerUnit,
       Resources: {},
     })
     this.keepLabels(() => this.pageTree.insert(index, [dictionary]))

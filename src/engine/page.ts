@@ -84,6 +84,12 @@ export class EnginePage {
     this.dictionary.set('MediaBox', [left, bottom, right, top])
   }
 
+  /** Its units are points, but for sheets that would be too long in them. */
+  get pointsPerUnit(): number {
+    const unit = this.dictionary.number('UserUnit') ?? 1
+    return unit > 0 ? unit : 1
+  }
+
   /** What is seen of the page. */
   get cropBox(): PageBox {
     const crop = toBox(this.inherited('CropBox')?.numbers('CropBox'))

@@ -75,6 +75,8 @@ export interface PageGeometry {
   readonly height: number
   readonly matrix: Matrix2D
   readonly crop: PageBox
+  /** Absent where the page's units are points. */
+  readonly pointsPerUnit?: number
 }
 
 export interface PagesData {
@@ -84,7 +86,12 @@ export interface PagesData {
 
 export interface BlankPageOptions {
   readonly templateDoc?: EngineDocumentRef
-  readonly pageSize?: { readonly width: number; readonly height: number }
+  /** In points, unless it says how many a unit is. */
+  readonly pageSize?: {
+    readonly width: number
+    readonly height: number
+    readonly pointsPerUnit?: number | undefined
+  }
   readonly margin?: number
   /** Name of a page background, or nothing. */
   readonly grid?: string | null
@@ -497,6 +504,8 @@ export interface PdfSdkService {
   getPageDimensions(ref: Ref, pageIndex: number, rotation?: number | null): PageGeometry
   getAllPagesDimensions(ref: Ref): PageGeometry[]
   getAllPagesData(ref: Ref): PagesData[]
+  /** The scales of drawings that stand beside the page's main one, and are drawn larger or smaller. */
+  getDetailScales(ref: Ref, pageIndex: number): MeasurementScale[]
   setPageViewport(ref: Ref, pageIndex: number, scale: MeasurementScale): void
   /** A picture to keep: "image/bmp", or "image/webp" without background. */
   rasterizePage(ref: Ref, pageIndex: number, rotation: number | null | undefined, options: RasterizeOptions): Blob

@@ -96,7 +96,8 @@ export const nameUnnamedAnnotations = (document: EngineDocument, pageIndex: numb
 // ---- pages and appearances ----
 
 export function pageGeometry(page: EnginePage, viewRotation = 0): PageGeometry {
-  return { ...page.view(viewRotation), crop: page.cropBox }
+  const { cropBox: crop, pointsPerUnit } = page
+  return { ...page.view(viewRotation), crop, ...(pointsPerUnit !== 1 && { pointsPerUnit }) }
 }
 
 interface ContentStyle {

@@ -24,6 +24,8 @@ export interface MeasurementScale extends Partial<Calibration> {
   readonly title: string
   /** Points in the world for each point on the page: 100 for 1:100. */
   readonly factor: number
+  /** Of the page on which it is used, where those are no points. The factor is that of the drawing all the same. */
+  readonly pointsPerUnit?: number
   /** Scaled lengths are shown in it. */
   readonly unit: UnitId
   /** Decimals, or halvings of an inch for the fractional units: 4 means sixteenths. */
@@ -31,6 +33,8 @@ export interface MeasurementScale extends Partial<Calibration> {
   readonly category?: ScaleCategory
   /** One of the two 1:1 scales that hold where nobody chose any. */
   readonly isImplicit?: boolean
+  /** Of a drawing that has another scale than the rest of its page, and keeps it when the page gets a new one. */
+  readonly isOfDetail?: boolean
   /** The layer that a scale of a PDF file belongs to. */
   readonly layer?: string
   readonly displayUnit?: UnitId
@@ -181,13 +185,15 @@ export function presetToCalibration(presetId: string, precision: number) {
 /** A ratio whose smaller side is 1. */
 const factorToFraction = (factor: number): readonly [number, number] => (factor >= 1 ? [factor, 1] : [1, 1 / factor])
 
-type LengthScale = Pick<MeasurementScale, 'factor' | 'unit'>
+type LengthScale = Pick<MeasurementScale, 'factor' | 'pointsPerUnit' | 'unit'>
 
-/** A length on the page, in points, as one in the world, in the scale's unit. */
-export const applyToNumber = ({ factor, unit }: LengthScale, points: number): number => pspToUnit(points, unit) * factor
+/** A length on the page, in the page's units, as one in the world, in the scale's unit. */
+export const applyToNumber = ({ factor, pointsPerUnit = 1, unit }: LengthScale, length: number): number =>
+  pspToUnit(length, unit) * factor * pointsPerUnit
 
-/** The way back: a length in the world as points on the page. */
-export const revertToNumber = ({ factor, unit }: LengthScale, value: number): number => unitToPsp(value, unit) / factor
+/** The way back: a length in the world as one on the page. */
+export const revertToNumber = ({ factor, pointsPerUnit = 1, unit }: LengthScale, value: number): number =>
+  unitToPsp(value, unit) / factor / pointsPerUnit
 
 interface ScaleAuthor {
   readonly firstName?: string | null

@@ -114,7 +114,9 @@ export function CalibrationTool(page: PageToolProps) {
         const line = snapValueOf(drawn)
         if (!line) return
         page.onUsed?.(used.tool, { pageKey: page.pageId })
-        answer({ length: polylineLength(pathToPoints(line.geometry ?? [])), pageId: page.pageId.pageId })
+        const { pointsPerUnit = 1 } = page.dimensions
+        const length = polylineLength(pathToPoints(line.geometry ?? [])) * pointsPerUnit
+        answer({ length, pageId: page.pageId.pageId })
       },
       // A stray click or two fingers that zoom end no calibration: only another tool does.
       cancel: () => creation.setCreation(null),

@@ -70,6 +70,7 @@ function buildToolPreviewAnnotation(
 const sampleScale = (scale: MeasurementScale): MeasurementScale => ({
   ...scale,
   factor: 0.5 / pspToUnit(1, scale.unit),
+  pointsPerUnit: 1,
   precision: 0,
 })
 

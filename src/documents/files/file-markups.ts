@@ -2,7 +2,7 @@ import { parseAnnotation } from '@/annotations/parse-record'
 import {
   type AnnotationRecord,
   flattenReferenceAnnotation,
-  isMeasurementReference,
+  followsPageScale,
   isReferenceAnnotation,
   normalizeAnnotation,
   type ReferenceAnnotation,
@@ -173,7 +173,7 @@ export function withoutKnown(found: AnnotationMap, onPage: AnnotationMap | null 
 const withPageScale =
   (state: RootState, pageId: string) =>
   (record: AnnotationRecord): readonly AnnotationRecord[] => {
-    if (!isMeasurementReference(record) || !getPageScale(state, pageId)?.isChosen) return [record]
+    if (!followsPageScale(record) || !getPageScale(state, pageId)?.isChosen) return [record]
     const { scale: _own, ...measurement } = flattenReferenceAnnotation(record)
     return [measurement, makeDereference(record, pageId, record.userId)]
   }
@@ -224,7 +224,7 @@ export const loadRescaledMeasurements =
     const { annotations } = await document.data()
     const load = async (page: PageRecord) => {
       const found = await annotations({ index: page.index, pageId: page.id, userId })
-      if (!Object.values(found).some(isMeasurementReference)) return
+      if (!Object.values(found).some(followsPageScale)) return
       await dispatchThunk(loadPageAnnotationsFromFileAction(pageKeyOf(document.documentKey, page), annotations))
     }
     await Promise.all(pages.map(load))

@@ -86,9 +86,9 @@ async function insertBlankPage(place: PagePlace, isAfter: boolean, file: AnyDocu
   const { page, document } = requirePage(place)
   const index = isAfter ? page.index + 1 : page.index
   const [order] = ordersAt(document, index)
-  const { width, height } = requireDimensions(page)
-  const dimensions = pageDimensionsFromCrop([0, height, width, 0], 0)
-  const options = { pageSize: { width, height } }
+  const { width, height, pointsPerUnit } = requireDimensions(page)
+  const dimensions = pageDimensionsFromCrop([0, height, width, 0], 0, pointsPerUnit)
+  const options = { pageSize: { width, height, pointsPerUnit } }
 
   if (!hasPageFiles(document)) {
     const newPage = copyPageRecord(page, { dimensions, index, order })

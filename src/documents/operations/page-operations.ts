@@ -165,7 +165,9 @@ function turnedFields(page: PageRecord, quarterTurns: QuarterTurns): PageChanges
   const rotation = normalizeDegrees((page.rotation ?? ownRotation) + quarterTurns * 90)
   const cropBounds = page.cropBounds ?? ownBounds
   const { extendedCropBounds } = page
-  return { rotation, cropBounds, dimensions: computePageDimensions({ rotation, cropBounds, extendedCropBounds }) }
+  const { pointsPerUnit } = page.dimensions
+  const dimensions = computePageDimensions({ rotation, cropBounds, extendedCropBounds, pointsPerUnit })
+  return { rotation, cropBounds, dimensions }
 }
 
 async function turnOnServer(page: PageRecord, quarterTurns: QuarterTurns, documentId: string): Promise<void> {

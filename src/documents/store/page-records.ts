@@ -129,6 +129,8 @@ export interface PageApiRecord {
   readonly background?: PageBackgroundApiRecord | null | undefined
   readonly extendedBackground?: PageBackgroundApiRecord | null | undefined
   readonly extendedCropBounds?: CropBounds | null | undefined
+  /** Absent where the page's units are points. */
+  readonly pointsPerUnit?: number | null | undefined
   readonly revision?: number
 }
 
@@ -162,7 +164,7 @@ export function backgroundToApi(background: PageBackground | null | undefined): 
 export const pageFromApi =
   (documentKey: DocumentKey) =>
   (apiPage: PageApiRecord, position: number): PageRecord => {
-    const { id, index, revision, rotation, cropBounds, resourceId } = apiPage
+    const { id, index, revision, rotation, cropBounds, pointsPerUnit, resourceId } = apiPage
     const extendedCropBounds = apiPage.extendedCropBounds ?? undefined
     return {
       id,
@@ -172,7 +174,7 @@ export const pageFromApi =
       documentKey,
       background: backgroundFromApi(apiPage.background),
       extendedBackground: backgroundFromApi(apiPage.extendedBackground),
-      dimensions: computePageDimensions({ rotation, cropBounds, extendedCropBounds }),
+      dimensions: computePageDimensions({ rotation, cropBounds, extendedCropBounds, pointsPerUnit }),
       rotation,
       cropBounds,
       extendedCropBounds,
@@ -212,5 +214,6 @@ export function pageToApi(page: PageRecord, documentId: string): PageApiRecord {
     background: backgroundToApi(page.background),
     extendedBackground: backgroundToApi(page.extendedBackground),
     extendedCropBounds: page.extendedCropBounds,
+    pointsPerUnit: dimensions.pointsPerUnit,
   }
 }

@@ -1,9 +1,11 @@
 import { beforeEach, expect, test } from 'vitest'
 import { getAnnotationScale, getPageTurns } from '@/annotations/measurement/page-lookup'
-import { IMPERIAL_IDENTITY, METRIC_IDENTITY } from '@/annotations/measurement/scales'
+import { applyToNumber, IMPERIAL_IDENTITY, METRIC_IDENTITY, revertToNumber } from '@/annotations/measurement/scales'
+import { computePageDimensions } from '@/annotations/page-dimensions'
 import { store } from '@/core/store/store'
 import { setSettings } from '@/core/user/current-user'
 import type { BookDocumentKey } from '@/core/values/document-keys'
+import { pageFromApi, pageToApi } from './page-records'
 import {
   addRecentScale,
   clearPendingScaleFor,
@@ -20,6 +22,7 @@ import {
   setPendingScaleFor,
   toApiCalibration,
 } from './page-scales'
+import { setDocumentPages } from './pages-slice'
 
 const scale: PageScale = {
   id: 'own',
@@ -51,12 +54,25 @@ test('a measurement uses its preset, else its page’s scale, else 1:1 in the us
   expect(resolve('p')).toBe(IMPERIAL_IDENTITY)
 })
 
+test('a long sheet, whose units are larger than points, is measured in those', () => {
+  const dimensions = computePageDimensions({ cropBounds: [0, 100, 100, 0], rotation: 90, pointsPerUnit: 2 })
+  const sent = pageToApi({ id: 'long', index: 0, dimensions }, 'd')
+  setDocumentPages('d', [pageFromApi({ documentId: 'd' })(sent, 0)])
+  setPageScales([{ ...scale, pageId: 'long', unit: 'pt' }])
+  const onPage = getAnnotationScale({ pageId: 'long' })
+  expect([applyToNumber(onPage, 3), revertToNumber(onPage, 300)]).toEqual([300, 3])
+  expect(onPage).toMatchObject({ title: '1 : 50', factor: 50 })
+  expect(getAnnotationScale({ pageId: 'long' })).toBe(onPage)
+  expect(applyToNumber(getAnnotationScale({ pageId: 'long', scale: METRIC_IDENTITY }), 72)).toBeCloseTo(50.8)
+})
+
 test('what a file has measured keeps its own scale until a user chooses one for the page', () => {
   const measured = { pageId: 'p', scale: { ...scale, factor: 100 } }
   setPageScales([scale])
   expect(getAnnotationScale(measured).factor).toBe(100)
   setPageScales([{ ...scale, isChosen: true }])
   expect(getAnnotationScale(measured).factor).toBe(50)
+  expect(getAnnotationScale({ ...measured, scale: { ...measured.scale, isOfDetail: true } }).factor).toBe(100)
 })
 
 test.each<[string, Partial<ScaleChoice>, object]>([

@@ -125,9 +125,29 @@ interface ScalePlace {
   readonly pageId?: string
 }
 
+const inLargerUnits = new WeakMap<MeasurementScale, Map<number, MeasurementScale>>()
+
+/** A scale as it holds on the page, whose units may be larger than points. The same one each time. */
+export function inUnitsOfPage<Scale extends MeasurementScale>(
+  state: RootState,
+  pageId: string | undefined,
+  scale: Scale,
+): Scale {
+  const pointsPerUnit = pageId && getPageById(pageId)(state)?.dimensions?.pointsPerUnit
+  if (!pointsPerUnit) return scale
+  const known = inLargerUnits.get(scale) ?? new Map<number, MeasurementScale>()
+  const found = known.get(pointsPerUnit) ?? { ...scale, pointsPerUnit }
+  inLargerUnits.set(scale, known.set(pointsPerUnit, found))
+  return found as Scale
+}
+
 /** A preset that the markup names, else the page's scale, else 1:1. */
 export const resolveScale = (state: RootState, place?: ScalePlace, scaleId?: string | null): MeasurementScale =>
-  getPresetScale(scaleId) ?? getPageScale(state, place?.pageId) ?? defaultIdentityScale(state)
+  inUnitsOfPage(
+    state,
+    place?.pageId,
+    getPresetScale(scaleId) ?? getPageScale(state, place?.pageId) ?? defaultIdentityScale(state),
+  )
 
 /** Depths are given as the page is measured. Where nobody has said how, or not in a unit for depths, the user's own holds. */
 export function getUsualDepthUnit(state: RootState, pageId: string | undefined): UnitId {
@@ -137,9 +157,14 @@ export function getUsualDepthUnit(state: RootState, pageId: string | undefined):
 
 type Measurement = Pick<Partial<AnnotationRecord>, 'pageId' | 'scaleId' | 'scale'>
 
-/** What was measured in a file brings its scale along, and follows the page once a user has chosen a scale for that. */
+/**
+ * What was measured in a file brings its scale along, and follows the page once a user has chosen a scale for that. In
+ * a drawing with a scale of its own, it keeps that one.
+ */
 export const scaleOfMeasurement = (state: RootState, { pageId, scaleId, scale }: Measurement): MeasurementScale =>
-  scale && !getPageScale(state, pageId)?.isChosen ? scale : resolveScale(state, { pageId }, scaleId)
+  scale && (scale.isOfDetail || !getPageScale(state, pageId)?.isChosen)
+    ? inUnitsOfPage(state, pageId, scale)
+    : resolveScale(state, { pageId }, scaleId)
 
 export function getBookScale(
   state: RootState,

@@ -230,6 +230,7 @@ export async function sdkSnapshotPage(...args: Parameters<typeof snapshotPage>):
 
 export const sdkDuplicateDocumentPage = pageCall(pdfSdkClient.duplicateDocumentPage)
 export const sdkAddNewPage = documentCall(pdfSdkClient.addNewPage)
+export const sdkGetDetailScales = pageCall(pdfSdkClient.getDetailScales)
 export const sdkSnapToPagePoints = pageCall(pdfSdkClient.snapToPagePoints)
 export const sdkGetPageText = pageCall(pdfSdkClient.getPageText)
 export const sdkSearchPage = pageCall(pdfSdkClient.searchPage)

@@ -10,7 +10,7 @@ import { appearancePlacement, formMatrix, normalAppearance } from '@/engine/page
 import type { ConvertedAnnotation } from '../contract'
 import { normalizeRect } from '../pdf-objects'
 import { type FillStyle, readBorderStyle, readColor, readDashesOf, readFillStyle, readGivenBorderWidth } from './keys'
-import { scaleFromMeasureDictionary } from './measure-dictionaries'
+import { readMeasuredScale } from './measure-dictionaries'
 
 /** An annotation of a file on its way into the application. */
 export interface AnnotationSource {
@@ -77,12 +77,12 @@ export function readShapeStyle(annotation: PdfDictionary): ShapeStyle {
 
 /** A shape that brings a scale along is a measurement. */
 export function withMeasureType<Measured extends MeasurementType, Plain extends AnnotationType>(
-  annotation: PdfDictionary,
+  source: AnnotationSource,
   measured: Measured,
   plain: Plain,
   fields: ReadFields,
 ): ReadFields<Measured | Plain> {
-  const scale = scaleFromMeasureDictionary(annotation)
+  const scale = readMeasuredScale(source)
   return { ...fields, scale, type: scale ? measured : plain }
 }
 

@@ -2,8 +2,10 @@ import { beforeAll, describe, expect, it } from 'vitest'
 import { IMPERIAL_IDENTITY, METRIC_IDENTITY, type MeasurementScale } from '@/annotations/measurement/scales'
 import { EngineDocument } from '@/engine/document'
 import { loadNodeEngine } from '@/engine/node-engine'
+import { name } from '@/engine/objects/values'
 import { samplePdf } from '@/engine/sample-pdf'
-import { readPageMeasurementScale, setPageViewport } from './measure-dictionaries'
+import { getDetailScales, readPageMeasurementScale, setPageViewport } from './measure-dictionaries'
+import { readPdfAnnotation } from './reading'
 
 beforeAll(loadNodeEngine)
 
@@ -35,6 +37,42 @@ describe('the scale of a page', () => {
     const page = (await withScale(PLAN, MAP + PART)).page(0)
     const kinds = page.dictionary.dictionaries('VP').map((viewport) => viewport.dictionary('Measure')?.name('Subtype'))
     expect(kinds).toEqual(['GEO', 'RL'])
+  })
+
+  it('leaves details the scales that they have, and what was measured there', async () => {
+    const part = (box: string, factor: number) =>
+      `<</Type/Viewport/BBox[${box}]/Measure<</Type/Measure/X[<</U(mm)/C ${(factor * 25.4) / 72}>>]>>>>`
+    const document = await withScale(PLAN, part('0 0 200 200', 100) + part('0 210 90 290', 10) + MAP)
+    const factorsOf = () =>
+      document
+        .page(0)
+        .dictionary.dictionaries('VP')
+        .map((viewport) => viewport.dictionary('Measure')?.dictionaries('X')[0]?.number('C'))
+    const expected = [undefined, expect.closeTo((50 * 0.0254) / 72), expect.closeTo((10 * 25.4) / 72)]
+    expect(factorsOf()).toEqual(expected)
+    expect(getDetailScales(document, 0)).toMatchObject([{ factor: expect.closeTo(10) }])
+    setPageViewport(document, 0, { ...PLAN, title: 'again' })
+    expect(factorsOf()).toEqual(expected)
+
+    const measured = async (y: number, factor: number) => {
+      const line = document.objects.add({
+        Subtype: name('Line'),
+        L: [10, y, 60, y],
+        Rect: [10, y, 60, y + 1],
+        Measure: { X: [{ U: 'mm', C: (factor * 25.4) / 72 }] },
+      })
+      return (await readPdfAnnotation(document, line, 0))?.scale?.isOfDetail ?? false
+    }
+    expect([await measured(250, 10), await measured(250, 50), await measured(50, 10)]).toEqual([true, false, false])
+  })
+
+  it('counts in the units of a sheet that is too long for points', async () => {
+    const document = await EngineDocument.open(samplePdf([{ entries: '/UserUnit 2' }]))
+    setPageViewport(document, 0, PLAN)
+    const measure = document.page(0).dictionary.dictionaries('VP')[0]?.dictionary('Measure')
+    expect(measure?.dictionaries('X')[0]?.number('C')).toBeCloseTo((2 * 50 * 0.0254) / 72)
+    measure?.remove('__QLScale')
+    expect(readPageMeasurementScale(document, 0)?.factor).toBeCloseTo(50)
   })
 
   it('is unknown on a page without one', async () => {

@@ -3,10 +3,12 @@
 
 import { formatScaleRatioLabel, type MeasurementScale } from '@/annotations/measurement/scales'
 import { isMeasurementUnit, type UnitId, unitsMap } from '@/annotations/measurement/units'
-import { rectArea } from '@/core/geometry/rectangles'
+import { type EdgeRect, rectArea, rectCenter, rectContainsPoint } from '@/core/geometry/rectangles'
 import { roundTo } from '@/core/values/numbers'
 import type { EngineDocument } from '@/engine/document'
 import { name, type PdfDictionary, type PdfFields, type PdfInput } from '@/engine/objects/values'
+import type { EnginePage } from '@/engine/page'
+import { normalizeRect } from '../pdf-objects'
 import { PRIVATE_KEYS } from './keys'
 
 /** Where nobody chose a scale: lengths on paper, in points. */
@@ -28,15 +30,15 @@ const numberFormat = (unit: string, factor: number, more: PdfFields): PdfFields 
   ...more,
 })
 
-/** How points become lengths in the world. Feet with inches take two steps, the second one in fractions. */
-function lengthFormats({ factor, unit, precision }: MeasurementScale): PdfFields[] {
-  const perPoint = factor * unitsMap[unit]
+/** How the page's units become lengths in the world. Feet with inches take two steps, the second one in fractions. */
+function lengthFormats({ factor, pointsPerUnit = 1, unit, precision }: MeasurementScale): PdfFields[] {
+  const perPageUnit = factor * pointsPerUnit * unitsMap[unit]
   const fraction = { F: name('F'), D: 2 ** precision }
-  if (unit === 'fractional_in') return [numberFormat('in', perPoint, fraction)]
+  if (unit === 'fractional_in') return [numberFormat('in', perPageUnit, fraction)]
   if (unit === 'fractional_ft_in') {
-    return [numberFormat('ft', perPoint, { F: name('T') }), numberFormat('in', 12, fraction)]
+    return [numberFormat('ft', perPageUnit, { F: name('T') }), numberFormat('in', 12, fraction)]
   }
-  return [numberFormat(unit, perPoint, { F: name('D'), D: 10 ** precision })]
+  return [numberFormat(unit, perPageUnit, { F: name('D'), D: 10 ** precision })]
 }
 
 const decimalUnit = (unit: UnitId) => (unit === 'fractional_in' ? 'in' : unit === 'fractional_ft_in' ? 'ft' : unit)
@@ -88,7 +90,7 @@ const UNIT_SYMBOLS: Readonly<Record<string, UnitId>> = { "'": 'ft', '′': 'ft',
 const isFraction = (format: PdfDictionary | undefined) => (format?.name('F') ?? format?.text('F')) === 'F'
 
 /** The scale that another program wrote, from the way in which it shows lengths. */
-function readNumberFormats(measure: PdfDictionary): MeasurementScale | null {
+function readNumberFormats(measure: PdfDictionary, pointsPerUnit: number): MeasurementScale | null {
   const [first, second] = measure.dictionaries('X')
   if (!first) return null
   const label = first.text('U') ?? ''
@@ -102,7 +104,7 @@ function readNumberFormats(measure: PdfDictionary): MeasurementScale | null {
       : plain === 'in'
         ? 'fractional_in'
         : plain
-  const factor = (first.number('C') ?? 1) / (isMeasurementUnit(unit) ? unitsMap[unit] : 1)
+  const factor = (first.number('C') ?? 1) / (isMeasurementUnit(unit) ? unitsMap[unit] : 1) / pointsPerUnit
   const steps = last?.number('D')
   return {
     id: '1',
@@ -113,47 +115,95 @@ function readNumberFormats(measure: PdfDictionary): MeasurementScale | null {
   }
 }
 
-/** The scale of an annotation or of a part of a page. */
-export function scaleFromMeasureDictionary(owner: PdfDictionary): MeasurementScale | null {
+function readScale(owner: PdfDictionary, { pointsPerUnit }: EnginePage): MeasurementScale | null {
   const measure = owner.dictionary('Measure')
-  return measure ? (readOwnScale(measure.dictionary(PRIVATE_KEYS.scale)) ?? readNumberFormats(measure)) : null
+  return measure
+    ? (readOwnScale(measure.dictionary(PRIVATE_KEYS.scale)) ?? readNumberFormats(measure, pointsPerUnit))
+    : null
 }
 
 // ---- pages ----
 
-const viewportArea = (viewport: PdfDictionary) => {
-  const [left = 0, top = 0, right = 0, bottom = 0] = viewport.numbers('BBox') ?? []
-  return Math.abs(rectArea({ left, top, right, bottom }))
+/** A drawing on the page, in the file's words a viewport: a plan, and beside it its details, which are larger. */
+interface ScaledPart {
+  readonly viewport: PdfDictionary
+  readonly scale: MeasurementScale
+  readonly box: EdgeRect
+}
+
+function readScaledParts(page: EnginePage): ScaledPart[] {
+  return page.dictionary.dictionaries('VP').flatMap((viewport) => {
+    const scale = readScale(viewport, page)
+    const [left = 0, top = 0, right = 0, bottom = 0] = viewport.numbers('BBox') ?? []
+    return scale ? [{ viewport, scale, box: normalizeRect({ left, top, right, bottom }) }] : []
+  })
 }
 
 /** Of several scales on one page, that of the largest part. */
-export function readPageMeasurementScale(document: EngineDocument, pageIndex: number): MeasurementScale | null {
-  const viewports = document.page(pageIndex).dictionary.dictionaries('VP')
-  const scaled = viewports.flatMap((viewport) => {
-    const scale = scaleFromMeasureDictionary(viewport)
-    return scale ? [{ scale, area: viewportArea(viewport) }] : []
-  })
-  return (
-    scaled.reduce<(typeof scaled)[0] | null>((best, next) => (best && best.area >= next.area ? best : next), null)
-      ?.scale ?? null
+const mainScale = (parts: readonly ScaledPart[]): MeasurementScale | null =>
+  parts.reduce<ScaledPart | null>(
+    (best, next) => (best && rectArea(best.box) >= rectArea(next.box) ? best : next),
+    null,
+  )?.scale ?? null
+
+/** Files round their factors. */
+const isSameRatio = (a: MeasurementScale, b: MeasurementScale) => Math.abs(a.factor / b.factor - 1) < 0.01
+
+/** The parts that are drawn at another scale than the page. */
+function readDetails(page: EnginePage): ScaledPart[] {
+  const parts = readScaledParts(page)
+  const main = mainScale(parts)
+  return main ? parts.filter(({ scale }) => !isSameRatio(scale, main)) : []
+}
+
+export const readPageMeasurementScale = (document: EngineDocument, pageIndex: number): MeasurementScale | null =>
+  mainScale(readScaledParts(document.page(pageIndex)))
+
+/** Each once. */
+export const getDetailScales = (document: EngineDocument, pageIndex: number): MeasurementScale[] =>
+  readDetails(document.page(pageIndex))
+    .map(({ scale }) => scale)
+    .filter((scale, index, all) => all.findIndex((other) => isSameRatio(scale, other)) === index)
+
+interface AnnotationPlace {
+  readonly document: EngineDocument
+  readonly pageIndex: number
+  readonly annotation: PdfDictionary
+  readonly bounds: EdgeRect
+}
+
+/** The scale that a measurement has in its file. */
+export function readMeasuredScale({
+  document,
+  pageIndex,
+  annotation,
+  bounds,
+}: AnnotationPlace): MeasurementScale | null {
+  const page = document.page(pageIndex)
+  const scale = readScale(annotation, page)
+  if (!scale || !page.dictionary.has('VP')) return scale
+  const isOfDetail = readDetails(page).some(
+    (detail) => rectContainsPoint(detail.box, rectCenter(bounds)) && isSameRatio(scale, detail.scale),
   )
+  return isOfDetail ? { ...scale, isOfDetail } : scale
 }
 
 const SCALE_FIELDS = ['factor', 'unit', 'precision', 'title'] as const
 
-/** Gives the whole page one scale. Other kinds of measure, such as places on a map, stay. */
+/** Gives the page a scale. Its details keep theirs, and other kinds of measure, such as places on a map, stay. */
 export function setPageViewport(document: EngineDocument, pageIndex: number, scale: MeasurementScale) {
   if (!scale.factor || !scale.unit) return
   const known = readPageMeasurementScale(document, pageIndex)
   if (known && SCALE_FIELDS.every((field) => known[field] === scale[field])) return
   const page = document.page(pageIndex)
   const { left, bottom, right, top } = page.mediaBox
-  const others = page.dictionary.dictionaries('VP').filter((viewport) => !scaleFromMeasureDictionary(viewport))
+  const others = page.dictionary.dictionaries('VP').filter((viewport) => !readScale(viewport, page))
   const viewport: PdfInput = {
     Type: name('Viewport'),
     BBox: [left, bottom, right, top],
     Name: scale.title,
-    Measure: measureDictionary(scale),
+    Measure: measureDictionary({ ...scale, pointsPerUnit: page.pointsPerUnit }),
   }
-  page.dictionary.set('VP', [...others, viewport])
+  // Where they overlap, the last one holds.
+  page.dictionary.set('VP', [...others, viewport, ...readDetails(page).map((detail) => detail.viewport)])
 }

@@ -13,9 +13,9 @@ import {
   type CaptionSectionVisibility,
 } from '@/annotations/records'
 import { name, type PdfDictionary, type PdfFields, type PdfInput } from '@/engine/objects/values'
-import type { ReadFields } from './annotation-source'
+import type { AnnotationSource, ReadFields } from './annotation-source'
 import { PRIVATE_KEYS } from './keys'
-import { measureDictionary, POINT_SCALE, scaleFromMeasureDictionary } from './measure-dictionaries'
+import { measureDictionary, POINT_SCALE, readMeasuredScale } from './measure-dictionaries'
 
 export type MeasurementRecord = AnnotationRecord & { readonly type: MeasurementType }
 
@@ -132,7 +132,8 @@ export function writeMeasurementAnnotation(annotation: PdfDictionary, record: Me
 }
 
 /** The fields that `writeMeasurementAnnotation` wrote; nothing for the measurements of other programs. */
-export function readMeasurementAnnotation(annotation: PdfDictionary): ReadFields<MeasurementType> | undefined {
+export function readMeasurementAnnotation(source: AnnotationSource): ReadFields<MeasurementType> | undefined {
+  const { annotation } = source
   const measurement = annotation.dictionary(PRIVATE_KEYS.measurement)
   const type = measurement?.text('type')
   if (!measurement || !isMeasurementType(type)) return undefined
@@ -141,7 +142,7 @@ export function readMeasurementAnnotation(annotation: PdfDictionary): ReadFields
   const contents = annotation.text('Contents') ?? ''
   return {
     type,
-    scale: scaleFromMeasureDictionary(annotation),
+    scale: readMeasuredScale(source),
     content: contents === measurement.text('shownText') ? '' : contents,
     depth: measurement.number('depth') ?? 0,
     ...(isMeasurementUnit(depthUnit) && { depthUnit }),

@@ -89,7 +89,8 @@ export function readInk({ annotation }: AnnotationSource): ReadFields<'ink' | 't
 
 const measuredEnd = (style: LineEndSetting) => (style === 'none' ? 'butt' : style || undefined)
 
-export function readLine({ annotation }: AnnotationSource): ReadFields<'line' | MeasurementType> {
+export function readLine(source: AnnotationSource): ReadFields<'line' | MeasurementType> {
+  const { annotation } = source
   const points = readLinePoints(annotation)
   if (!points) throw new Error('Line without points')
   const line = [pathCommands.MVec2(points.start), pathCommands.LVec2(points.end)]
@@ -100,12 +101,12 @@ export function readLine({ annotation }: AnnotationSource): ReadFields<'line' | 
   const look = { stroke, strokeOpacity, strokeWidth, strokeStyle, fillOpacity: 0 }
   // The file format counts leader lines to the right of the way from start to end.
   const lengthOffset = -(annotation.number('LL') ?? 0) || 0
-  const measurement = readMeasurementAnnotation(annotation)
+  const measurement = readMeasurementAnnotation(source)
   if (measurement) {
     const measuredEnds = { startStyle: measuredEnd(startStyle), endStyle: measuredEnd(endStyle) }
     return { ...measurement, ...look, ...measuredEnds, fill: null, lengthOffset, geometry: line }
   }
-  const plain = withMeasureType(annotation, 'length', 'line', {
+  const plain = withMeasureType(source, 'length', 'line', {
     ...look,
     // A line without a colour is black, but for a border it means none.
     ...(!stroke && { stroke: '#000000', strokeOpacity: annotation.number('CA') ?? 1, strokeWidth: strokeWidth || 1 }),
@@ -128,15 +129,16 @@ const readVertices =
     measured: 'area' | 'polyLength',
     plain: Plain,
   ) =>
-  ({ annotation }: AnnotationSource): ReadFields<Plain | MeasurementType> => {
+  (source: AnnotationSource): ReadFields<Plain | MeasurementType> => {
+    const { annotation } = source
     const points = readPoints(annotation, 'Vertices')
     if (points.length < least) throw new Error(isClosed ? 'Invalid polygon vertices' : 'Invalid polyline vertices')
     const geometry = pointsToPath(points, isClosed)
     const style = readShapeStyle(annotation)
-    const measurement = readMeasurementAnnotation(annotation)
+    const measurement = readMeasurementAnnotation(source)
     if (measurement) return { ...measurement, ...style, geometry }
     const borderStyle = style.borderStyle || (isClosed && hasCloudEffect(annotation) ? 1 : 0)
-    return withMeasureType(annotation, measured, plain, { ...style, borderStyle, geometry })
+    return withMeasureType(source, measured, plain, { ...style, borderStyle, geometry })
   }
 
 export const readPolygon = readVertices(3, true, 'area', 'polygon')
@@ -183,14 +185,14 @@ export async function readSquare(
   const { annotation } = source
   if (annotation.has(PRIVATE_KEYS.snapshot)) return readSnapshot(source)
   const style = readShapeStyle(annotation)
-  const measurement = readMeasurementAnnotation(annotation)
+  const measurement = readMeasurementAnnotation(source)
   const image = measurement ? null : await readImage(source)
   if (image) return image
   const isCloud = hasCloudEffect(annotation) || style.borderStyle !== 0
   const { box, ...place } = readShapeBox(source, style.strokeWidth * borderReach(isCloud ? 1 : 0))
   const fields = { ...style, ...place, geometry: boxPath(box) }
   if (measurement) return { ...measurement, ...fields }
-  return withMeasureType(annotation, 'rectangleArea', isCloud && !style.borderStyle ? 'cloud' : 'rectangle', fields)
+  return withMeasureType(source, 'rectangleArea', isCloud && !style.borderStyle ? 'cloud' : 'rectangle', fields)
 }
 
 export function readNote({ annotation, bounds }: AnnotationSource): ReadFields {

@@ -2,7 +2,7 @@ import {
   type AnnotationRecord,
   flattenIfReference,
   flattenReferenceAnnotation,
-  isMeasurementReference,
+  followsPageScale,
 } from '@/annotations/records'
 import { reportError } from '@/core/diagnostics/crash-reporting'
 import { getState } from '@/core/store/access'
@@ -138,7 +138,7 @@ export const createAnnotationsWithSelection = (pageKey: PageKey, annotations: On
 
 /** The file's own measurements bring their scales along. Once the page has one, they follow it like all others. */
 export async function clearAnnotationScales(pageKey: PageKey): Result {
-  const measurements = Object.values(getPageAnnotationMap(getState(), pageKey) ?? {}).filter(isMeasurementReference)
+  const measurements = Object.values(getPageAnnotationMap(getState(), pageKey) ?? {}).filter(followsPageScale)
   if (measurements.length === 0) return undefined
   const changes = measurements.map((before) => {
     const { scale: _own, ...after } = flattenReferenceAnnotation(before)

@@ -1,11 +1,16 @@
-import { formatScaleRatioLabel, getPresetScale } from '@/annotations/measurement/scales'
+import { useContext } from 'react'
+import { formatScaleRatioLabel, getPresetScale, type MeasurementScale } from '@/annotations/measurement/scales'
 import { useThrottledViewportScale } from '@/canvas/viewport/current-page'
 import { useViewport } from '@/canvas/viewport/viewport-context'
+import { useAsyncValue } from '@/core/hooks/values'
 import { useStoreSelector } from '@/core/store/access'
-import type { DocumentKey } from '@/core/values/document-keys'
+import type { DocumentKey, PageKey } from '@/core/values/document-keys'
+import { uniqueValues } from '@/core/values/lists'
+import { DocumentHandleContext } from '@/documents/opening/document-handle'
 import type { PageScale } from '@/documents/store/page-scales'
 import { can } from '@/documents/store/role-permissions'
 import { getDocumentRole } from '@/documents/worker/open-documents'
+import { sdkGetDetailScales } from '@/documents/worker/pdf-worker-client'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { translate } from '@/ui/messages/lookup'
@@ -13,10 +18,28 @@ import { scaleBarLength } from './scale-length'
 import { SetPageScale } from './set-page-scale'
 import { useVisibleScale } from './visible-scale'
 
-function pageScaleLabel({ factor, unit, precision, isImplicit, presetScaleId }: PageScale): string {
-  const ratio = formatScaleRatioLabel({ factor, displayUnit: unit, precision }) ?? ''
+const ratioOf = ({ factor, unit, precision }: MeasurementScale): string =>
+  formatScaleRatioLabel({ factor, displayUnit: unit, precision }) ?? ''
+
+function pageScaleLabel(scale: PageScale): string {
+  const { isImplicit, presetScaleId } = scale
+  const ratio = ratioOf(scale)
   if (isImplicit) return `${ratio} ${translate('canvas.pageScale.unscaledSuffix')}`
   return getPresetScale(presetScaleId)?.title ?? ratio
+}
+
+/** Drawings beside the page's main one may have scales of their own, by which nothing new is measured. */
+function useOtherRatios(pageKey: PageKey | undefined, scale: PageScale | undefined): string {
+  const document = useContext(DocumentHandleContext)
+  const index = pageKey && scale ? pageKey.page - 1 : undefined
+  const { value: details } = useAsyncValue(
+    () => (document && index !== undefined ? sdkGetDetailScales(document, index) : []),
+    [document, index, pageKey?.pageId],
+  )
+  const own = scale && ratioOf(scale)
+  return uniqueValues((details ?? []).map(ratioOf))
+    .filter((ratio) => ratio !== own)
+    .join(', ')
 }
 
 const LINE = 1.5
@@ -46,27 +69,38 @@ const BAR =
 export function PageScaleBar({ documentKey }: { readonly documentKey: DocumentKey }) {
   const { pageKey, scale } = useVisibleScale(useViewport(), documentKey)
   const canMarkup = can('document/markup', useStoreSelector(getDocumentRole(documentKey)))
+  const others = useOtherRatios(pageKey, scale)
   if (!pageKey || !scale) return null
   const label = pageScaleLabel(scale)
+  const warning = others && `Other parts of the page have ${others}`
   const icon = <QlIcon icon={ICON_DEFINITIONS.calibration} width={16} />
   const tooltip = (
     <>
       Set page scale
       <span className="block font-normal text-fore-200">{label}</span>
+      {warning && <span className="block font-normal text-fore-200">{warning}</span>}
     </>
   )
+  const elsewhere = others && <span className="text-fore-200">(elsewhere {others})</span>
   return (
     <div className="pointer-events-none @container min-w-10 flex-1">
       {canMarkup ? (
-        <SetPageScale pageKey={pageKey} tooltip={tooltip} aria-label={`Set page scale: ${label}`} className={BAR}>
+        <SetPageScale
+          pageKey={pageKey}
+          tooltip={tooltip}
+          aria-label={`Set page scale: ${[label, warning].filter(Boolean).join('. ')}`}
+          className={BAR}
+        >
           {icon}
-          <span className="hidden @min-[230px]:inline">{label}</span>
+          <span className="hidden @min-[230px]:inline">
+            {label} {elsewhere}
+          </span>
           <MapBar scale={scale} />
         </SetPageScale>
       ) : (
         <div className={BAR}>
           {icon}
-          {label}
+          {label} {elsewhere}
           <MapBar scale={scale} />
         </div>
       )}

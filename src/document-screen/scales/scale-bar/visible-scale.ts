@@ -5,7 +5,7 @@ import { useCurrentPageIndex, usePagesShareView } from '@/canvas/viewport/curren
 import type { ViewportInstance } from '@/canvas/viewport/viewport-instance'
 import { useStoreSelector } from '@/core/store/access'
 import { type DocumentKey, type PageKey, pageKeyOf } from '@/core/values/document-keys'
-import { getPageScale, type PageScale } from '@/documents/store/page-scales'
+import { getPageScale, inUnitsOfPage, type PageScale } from '@/documents/store/page-scales'
 import { getDocumentPageIds, getPageById } from '@/documents/store/pages-slice'
 import { getLastClickedPageIndex } from '@/documents/store/viewer-state'
 import { scaleBannerPage } from '@/sync/annotation-intents/scale-banner'
@@ -33,7 +33,10 @@ export function useVisibleScale(viewport: ViewportInstance | null, documentKey: 
   const inView = usePageKeyAt(documentKey, useCurrentPageIndex(viewport))
   const clicked = usePageKeyAt(documentKey, useStoreSelector(getLastClickedPageIndex))
   const pageKey = clicked ?? inView
-  const scale = useStoreSelector((state) => getPageScale(state, pageKey?.pageId))
+  const scale = useStoreSelector((state) => {
+    const ofPage = getPageScale(state, pageKey?.pageId)
+    return ofPage && inUnitsOfPage(state, pageKey?.pageId, ofPage)
+  })
   const isMeasuring = useStoreSelector((state) => {
     const tool = selectCurrentToolRecord(state)
     return isMeasurementType(tool?.type ?? tool?.name)
