@@ -17,10 +17,50 @@ async function drawBlob(blob: Blob): Promise<Drawn> {
   return { canvas, ctx }
 }
 
+/** What stands in a TIFF file before its pixels: a list of entries, each with its number, kind, count and value. */
+function writeTiffHeader(width: number, height: number, packedSize: number): ArrayBuffer {
+  const [short, long, fraction] = [3, 4, 5]
+  const end = 14 + 14 * 12
+  const entries = [
+    [256, long, 1, width],
+    [257, long, 1, height],
+    [258, short, 4, end], // Bits of each colour
+    [259, short, 1, 8], // Packed by Deflate
+    [262, short, 1, 2], // Red, green and blue
+    [273, long, 1, end + 16],
+    [277, short, 1, 4],
+    [278, long, 1, height],
+    [279, long, 1, packedSize],
+    [282, fraction, 1, end + 8], // Pixels to the inch, across and down
+    [283, fraction, 1, end + 8],
+    [296, short, 1, 2],
+    [317, short, 1, 2], // Each pixel as the difference from the one before it
+    [338, short, 1, 2], // The fourth colour is the opacity.
+  ] as const
+  const header = new DataView(new ArrayBuffer(end + 16))
+  header.setUint32(0, 0x49492a00)
+  header.setUint32(4, 8, true)
+  header.setUint16(8, entries.length, true)
+  for (const [index, [tag, kind, count, value]] of entries.entries()) {
+    header.setUint16(10 + index * 12, tag, true)
+    header.setUint16(12 + index * 12, kind, true)
+    header.setUint32(14 + index * 12, count, true)
+    header.setUint32(18 + index * 12, value, true)
+  }
+  for (let color = 0; color < 4; color++) header.setUint16(end + color * 2, 8, true)
+  header.setUint32(end + 8, 72, true)
+  header.setUint32(end + 12, 1, true)
+  return header.buffer
+}
+
+/** Packed as nearly all programs can read it. Differences between neighbours make photos much smaller. */
 async function encodeTiff(blob: Blob, type: string): Promise<Blob> {
-  const [{ default: codec }, canvas] = await Promise.all([import('utif2'), drawBlob(blob)])
-  const { data, width, height } = readPixels(canvas.ctx)
-  return new Blob([codec.encodeImage(new Uint8Array(data.buffer), width, height)], { type })
+  const { data, width, height } = readPixels((await drawBlob(blob)).ctx)
+  for (let row = 0; row < data.length; row += width * 4) {
+    for (let at = row + width * 4 - 1; at >= row + 4; at--) data[at] = ((data[at] ?? 0) - (data[at - 4] ?? 0)) & 255
+  }
+  const packed = await new Response(new Blob([data]).stream().pipeThrough(new CompressionStream('deflate'))).blob()
+  return new Blob([writeTiffHeader(width, height, packed.size), packed], { type })
 }
 
 /** Choosing the colours takes long enough to be felt: it runs in a worker of its own. */
