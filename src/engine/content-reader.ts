@@ -12,10 +12,14 @@ export interface DrawnPath {
   readonly fillOpacity: number
   readonly stroke: string | null
   readonly strokeOpacity: number
+  /** 0 for the thinnest line that the screen or the printer can draw */
   readonly strokeWidth: number
   readonly dash: readonly number[]
   readonly multiply: boolean
 }
+
+/** What the thinnest line is where it needs a width: the file format leaves it to the screen. */
+export const THINNEST_LINE = 0.5
 
 interface DrawnPicture {
   readonly picture: PdfDictionary
@@ -129,7 +133,7 @@ function drawnPath({ matrix, fill, stroke, ...look }: State, path: PathCommand[]
     ...look,
     path,
     fill: FILLS.has(operator) && look.fillOpacity > 0 ? fill : null,
-    stroke: STROKES.has(operator) && look.strokeOpacity > 0 && look.strokeWidth > 0 ? stroke : null,
+    stroke: STROKES.has(operator) && look.strokeOpacity > 0 ? stroke : null,
     strokeWidth: look.strokeWidth * scale,
   }
 }

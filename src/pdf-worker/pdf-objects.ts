@@ -3,7 +3,7 @@ import type { Path, PathCommand } from '@/core/geometry/path-commands'
 import type { Point } from '@/core/geometry/points'
 import { type EdgeRect, transformRect } from '@/core/geometry/rectangles'
 import { derivedId } from '@/core/values/ids'
-import { type DrawnPath, readDrawing } from '@/engine/content-reader'
+import { type DrawnPath, readDrawing, THINNEST_LINE } from '@/engine/content-reader'
 import type { EngineDocument } from '@/engine/document'
 import { Name, type PdfDictionary } from '@/engine/objects/values'
 import { appearancePlacement, type EnginePage, normalAppearance } from '@/engine/page'
@@ -113,7 +113,7 @@ interface ContentStyle {
 const styleOf = ({ fill, stroke, strokeWidth, multiply, ...rest }: DrawnPath): ContentStyle => ({
   fill,
   stroke,
-  strokeWidth,
+  strokeWidth: strokeWidth || THINNEST_LINE,
   blendMode: multiply ? 'multiply' : 'normal',
   fillOpacity: rest.fillOpacity,
   strokeOpacity: rest.strokeOpacity,

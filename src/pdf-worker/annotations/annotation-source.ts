@@ -3,7 +3,7 @@ import type { AnnotationType } from '@/annotations/vocabulary'
 import type { QuarterTurns } from '@/core/geometry/angles'
 import { composeMatrices, type Matrix2D } from '@/core/geometry/matrices'
 import type { EdgeRect } from '@/core/geometry/rectangles'
-import { readDrawing } from '@/engine/content-reader'
+import { readDrawing, THINNEST_LINE } from '@/engine/content-reader'
 import type { EngineDocument } from '@/engine/document'
 import type { PdfDictionary } from '@/engine/objects/values'
 import { appearancePlacement, formMatrix, normalAppearance } from '@/engine/page'
@@ -56,13 +56,20 @@ function readDrawnOpacities(annotation: PdfDictionary) {
   }
 }
 
+/** Some programs say that a border has no width, and draw it with the thinnest line. */
+function isDrawnThinly(annotation: PdfDictionary): boolean {
+  const form = annotation.has('FillOpacity') ? undefined : normalAppearance(annotation)
+  return form !== undefined && readDrawing(form).paths.some(({ stroke, strokeWidth }) => stroke && !strokeWidth)
+}
+
 export function readShapeStyle(annotation: PdfDictionary): ShapeStyle {
   const stroke = readColor(annotation, 'C') ?? null
   const drawn = readDrawnOpacities(annotation)
   const { fill, fillOpacity: saidOpacity } = readFillStyle(annotation)
   const fillOpacity = saidOpacity && (drawn?.fill ?? saidOpacity)
   // The file format's own width, where the file leaves it to the viewer.
-  const strokeWidth = readGivenBorderWidth(annotation) ?? (stroke ? 1 : 0)
+  const givenWidth = readGivenBorderWidth(annotation) ?? (stroke ? 1 : 0)
+  const strokeWidth = givenWidth || (stroke && isDrawnThinly(annotation) ? THINNEST_LINE : 0)
   return {
     fill: fillOpacity ? fill : null,
     fillOpacity,

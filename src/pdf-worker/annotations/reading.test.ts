@@ -156,6 +156,16 @@ describe('annotations of other programs', () => {
     expect(await read('/Subtype/Square/IC[1 1 0]/FillOpacity .3', { appearance })).toMatchObject({ fillOpacity: 0.3 })
   })
 
+  it.each([
+    ['/Subtype/Square/C[1 0 0]/CA 1/BS<</W 0>>', { strokeWidth: 0.5, strokeOpacity: 1 }],
+    ['/Subtype/Circle/C[1 0 0]', { strokeWidth: 1, strokeOpacity: 1 }],
+    ['/Subtype/Ink/InkList[[0 0 1 1]]', { stroke: '#ff0000', strokeWidth: 0.5 }],
+    ['/Subtype/FreeText/DA(0 g /Helv 12 Tf)/BS<</W 0>>', { tertiaryColor: '#ff0000', tertiarySize: 0.5 }],
+  ])('sees lines that are drawn as thin as can be: %s', async (entries, expected) => {
+    const appearance = '1 0 0 RG 0 w 0 0 100 100 re S'
+    expect(await read(entries, { appearance })).toMatchObject(expected)
+  })
+
   it('takes ink from its drawing, where it stands on the page', async () => {
     const ink = await read('/Subtype/Ink/InkList[[0 0 1 1]]', { appearance: '1 0 0 RG 4 w 0 0 m 100 100 l S' })
     expect(ink).toMatchObject({ stroke: '#ff0000', path: 'M100,100L200,150' })

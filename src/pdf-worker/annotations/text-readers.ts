@@ -8,7 +8,7 @@ import { dot, type Point, subtractPoints } from '@/core/geometry/points'
 import type { Quad } from '@/core/geometry/quads'
 import { deflateRect, type EdgeRect, rectHeight, rectWidth } from '@/core/geometry/rectangles'
 import { roundTo } from '@/core/values/numbers'
-import { readDrawing } from '@/engine/content-reader'
+import { readDrawing, THINNEST_LINE } from '@/engine/content-reader'
 import type { PdfDictionary } from '@/engine/objects/values'
 import { appearancePlacement, normalAppearance } from '@/engine/page'
 import { appearancePaths, readBounds, readLineEnds, readRect } from '../pdf-objects'
@@ -103,7 +103,8 @@ function readTextLook(annotation: PdfDictionary, box: EdgeRect, usualBorder: num
   const drawn = readDrawnBox(annotation, box)
   const opacity = annotation.number('CA') ?? 1
   const drawnSize = drawn ? roundTo(drawn.border?.strokeWidth ?? 0) : usualBorder
-  const borderSize = readGivenBorderWidth(annotation) ?? drawnSize
+  const thinnest = drawn?.border?.strokeWidth === 0 ? THINNEST_LINE : 0
+  const borderSize = (readGivenBorderWidth(annotation) ?? drawnSize) || thinnest
   const stroke = style.color ?? defaults.color ?? '#000000'
   const border = {
     size: borderSize,
