@@ -24,7 +24,10 @@ const FILE_OBJECTS = {
   1002: annotation('picture', '/Subtype/Square/AP<</N 1010 0 R>>'),
   1003: annotation('field', '/Subtype/Widget/FT/Tx'),
   1004: annotation('on a layer', '/Subtype/Circle/OC 1012 0 R'),
-  1005: annotation('length', '/Subtype/Line/L[0 0 9 0]/Measure<</Type/Measure/X[<</U(m)/C .0352777777/D 100>>]>>'),
+  1005: annotation(
+    'length',
+    '/Subtype/Line/L[0 0 9 0]/Contents(0.32 m)/Measure<</Type/Measure/X[<</U(m)/C .0352777777/D 100>>]>>',
+  ),
   1010: ['/Type/XObject/Subtype/Form/BBox[0 0 1 1]/Resources<</XObject<</I 1011 0 R>>>>', '/I Do'],
   1011: ['/Type/XObject/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceRGB', 'abc'],
   1012: '<</Type/OCG/Name(Walls)/__QLOcgUniqueId(walls)>>',
@@ -130,5 +133,6 @@ it('measures with the scale that a user has chosen for the page, though nobody h
   setPageScales([{ ...METRIC_IDENTITY, documentId, pageId: pageKey.pageId, isChosen: true }])
   await load()
   const [length, hidden] = markups()
-  expect([length?.type, length?.scale, hidden?.type]).toEqual(['length', undefined, 'documentDereference'])
+  expect(length).toMatchObject({ type: 'length', content: '' })
+  expect([length?.scale, hidden?.type]).toEqual([undefined, 'documentDereference'])
 })

@@ -1,3 +1,4 @@
+import { withoutMeasuredText } from '@/annotations/measurement/measured-texts'
 import { parseAnnotation } from '@/annotations/parse-record'
 import {
   type AnnotationRecord,
@@ -84,7 +85,7 @@ async function toInnerAnnotation(
   })
   if (!parsed) throw new UnexpectedError('Damaged annotation')
   const { created, userId, zOrder, revision, page, ...inner } = parsed
-  return inner as AnnotationRecord
+  return withoutMeasuredText(inner as AnnotationRecord)
 }
 
 /** Hides a markup of the file. */

@@ -1,3 +1,4 @@
+import { withoutMeasuredText } from '@/annotations/measurement/measured-texts'
 import {
   type AnnotationRecord,
   flattenIfReference,
@@ -141,7 +142,8 @@ export async function clearAnnotationScales(pageKey: PageKey): Result {
   const measurements = Object.values(getPageAnnotationMap(getState(), pageKey) ?? {}).filter(followsPageScale)
   if (measurements.length === 0) return undefined
   const changes = measurements.map((before) => {
-    const { scale: _own, ...after } = flattenReferenceAnnotation(before)
+    // Earlier versions kept the measured text of other programs with the markup.
+    const { scale: _own, ...after } = withoutMeasuredText(flattenReferenceAnnotation(before))
     return replaceChange(pageKey, { before, after })
   })
   return commit(pageKey, changes, undefined, { skipHistory: true })
