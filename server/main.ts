@@ -1,5 +1,6 @@
 import { tryDatabase } from './database/database'
 import { freePort, type OwnDatabase, startDatabase } from './database/postgres'
+import { isNoRoom } from './http/failures'
 import { tryMailServer } from './mail/delivery'
 import { startServer } from './server'
 import { reasonOf, WrongSetting } from './setting-rules'
@@ -7,7 +8,8 @@ import { findDoubts, readSettings, type Settings } from './settings'
 
 /** Whoever starts the server reads one line about a wrong setting. What else is thrown may hold passwords in its fields. */
 function end(failure: Error): never {
-  console.error(failure instanceof WrongSetting ? failure.message : failure.stack)
+  if (isNoRoom(failure)) console.error('The disk is full.')
+  else console.error(failure instanceof WrongSetting ? failure.message : failure.stack)
   process.exit(1)
 }
 

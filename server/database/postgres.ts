@@ -53,6 +53,12 @@ const TELL_EVERY = 5_000
 const hasEnded = ({ exitCode, signalCode }: ChildProcess) => exitCode !== null || signalCode !== null
 const lastNews = (log: string) => /.*(?:LOG|FATAL): +(.+)/s.exec(log)?.[1]?.split('\n')[0] ?? 'it is starting or ending'
 
+/** Its later words would tell people to put back a backup, though nothing is lost. */
+const NO_ROOM = 'No space left on device'
+let isOutOfRoom = false
+/** Whether it can't start for lack of room: callers hear only that nobody is there. */
+export const hasDatabaseNoRoom = () => isOutOfRoom
+
 /** However the parent ends, its end of the pipe closes. Only the database itself keeps the other one, for its log. */
 const ENDS_WITH_PARENT = '"$0" "$@" & exec 2>&-; cat > /dev/null; kill -INT $!; wait; rm -rf "$THROWAWAY"'
 
@@ -176,7 +182,8 @@ async function launch(files: Files, fixedPort?: number): Promise<Running> {
   const look = () => stateOf(addressOf(files, port))
   for (let state = await look(); state !== 'ready'; state = await look()) {
     if (state === 'gone' && (!child || child.stderr?.readableEnded)) {
-      if (starts++ === MOST_STARTS) throw new Error(`The database doesn't start:\n${log}`)
+      if (child) isOutOfRoom = log.includes(NO_ROOM)
+      if (starts++ === MOST_STARTS) throw new Error(isOutOfRoom ? NO_ROOM : `The database doesn't start:\n${log}`)
       const isTaken = log.includes('could not bind')
       port = fixedPort ?? ((!isTaken && notedPort()) || (await freePort()))
       log = ''
@@ -185,10 +192,11 @@ async function launch(files: Files, fixedPort?: number): Promise<Running> {
     }
     if (Date.now() - told > TELL_EVERY) {
       told = Date.now()
-      console.log(`Waiting for the database: ${lastNews(log)}`)
+      console.log(`Waiting for the database: ${isOutOfRoom ? 'The disk is full' : lastNews(log)}`)
     }
     await delay(100)
   }
+  isOutOfRoom = false
   const stop = async () => {
     if (!child || hasEnded(child)) return stopUnused(addressOf(files, port), note)
     const ended = new Promise((resolve) => child?.once('exit', resolve))

@@ -4,6 +4,7 @@ import type { Context, Hono } from 'hono'
 import { NoResultError } from 'kysely'
 import { requireAccess } from '../access/access'
 import { isUnstorable } from '../database/database'
+import { hasDatabaseNoRoom } from '../database/postgres'
 import type { Call, Caller, Route, Routes, Services } from './call'
 import { clientAddress } from './client-address'
 import { ApiFailure, forbidden, invalid, isNoRoom, notFound } from './failures'
@@ -54,7 +55,7 @@ function describeFailure(failure: unknown, incoming: Readable): Response {
   if (failure === incoming.errored) return invalid('The request is incomplete.').toResponse()
   // Sent again, it would fail again.
   if (isUnstorable(failure)) return invalid('The request holds what can’t be kept.').toResponse()
-  if (isNoRoom(failure)) {
+  if (isNoRoom(failure) || hasDatabaseNoRoom()) {
     console.error('The disk is full:', (failure as Error).message)
     const errorMessage = 'The server has no room left. Tell whoever runs it, and try again later.'
     return new ApiFailure(507, { errorMessage }).toResponse()

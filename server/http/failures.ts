@@ -34,5 +34,8 @@ export const forbidden = () => new ApiFailure(403)
 /** Of a full disk, as the system and the database say it */
 const NO_ROOM = ['ENOSPC', 'EDQUOT', '53100']
 
-/** Whether there was no room on a disk: it isn't the fault of what was sent. */
-export const isNoRoom = (failure: unknown): boolean => NO_ROOM.includes(String((failure as { code?: unknown })?.code))
+/** Whether there was no room on a disk: it isn't the fault of what was sent. Programs only have words for it. */
+export function isNoRoom(failure: unknown): boolean {
+  const { code, message } = Object(failure) as { code?: unknown; message?: unknown }
+  return NO_ROOM.includes(String(code)) || String(message).includes('No space left on device')
+}
