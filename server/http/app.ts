@@ -57,7 +57,7 @@ function describeFailure(failure: unknown, incoming: Readable): Response {
   if (isUnstorable(failure)) return invalid('The request holds what can’t be kept.').toResponse()
   if (isNoRoom(failure) || hasDatabaseNoRoom()) {
     console.error('The disk is full:', (failure as Error).message)
-    const errorMessage = 'The server has no room left. Tell whoever runs it, and try again later.'
+    const errorMessage = 'The server has no room left. Tell whoever runs it.'
     return new ApiFailure(507, { errorMessage }).toResponse()
   }
   // What went wrong inside is nobody else's business.

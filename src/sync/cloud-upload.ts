@@ -267,7 +267,8 @@ async function uploadUntilDone(id: string, stopFollowing: () => void): Promise<v
         throw failure
       }
       console.warn('An upload waits for the server', String(failure))
-      changeDocument(id, { status: DOCUMENT_STATUS.uploadCutOff })
+      const { uploadWithoutRoom, uploadCutOff } = DOCUMENT_STATUS
+      changeDocument(id, { status: hasStatus(failure, 507) ? uploadWithoutRoom : uploadCutOff })
       await pause(Math.min(FIRST_PAUSE_MS * 2 ** failures, LONGEST_PAUSE_MS))
     }
   }

@@ -65,6 +65,7 @@ function tellWaiting({ documentId, refusal }: { readonly documentId: string; rea
   const why = {
     inTrash: 'the document was deleted. If it is restored, they are saved there.',
     forbidden: 'you may not edit the document now. Once you may again, they are saved there.',
+    noRoom: 'the server has no room left. Tell whoever runs it.',
   }
   tellUser(`${what} wait on this device: ${why[refusal]}`, aboutWaiting(documentId))
 }

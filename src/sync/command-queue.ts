@@ -40,8 +40,8 @@ export interface CommandAnswer {
   readonly error?: string
 }
 
-/** Why a document takes nothing from this user at present; both can be taken back. */
-export type Refusal = 'inTrash' | 'forbidden'
+/** Why a document takes nothing from this user at present; each passes. */
+export type Refusal = 'inTrash' | 'forbidden' | 'noRoom'
 
 interface RefusedDocument {
   readonly documentId: string

@@ -1,6 +1,7 @@
 import { delayResolve } from '@/core/async/calls'
 import { pause } from '@/core/async/pause'
 import { reportError } from '@/core/diagnostics/crash-reporting'
+import { hasStatus } from '@/core/errors'
 import { onSavingAtLeaving } from '@/core/messaging/leaving'
 import { runInOneTab } from '@/core/messaging/one-tab'
 import { isOfThisDevice } from '@/documents/store/document-records'
@@ -27,6 +28,7 @@ async function send(userId: string, signal: AbortSignal): Promise<void> {
   let tried: readonly SentTogether[] = (await triedNote.read(userId).catch(() => undefined)) ?? []
   let wake = () => {}
   const closed = await ClosedDocuments.of(userId)
+  let isFullTold = false
   /** What belongs to this device again goes to the server as a whole. */
   const canGo = (command: Pick<QueuedCommand, 'pageKey'>) =>
     closed.isOpen(command) && !isOfThisDevice(findDocument(command.pageKey.documentId))
@@ -37,8 +39,13 @@ async function send(userId: string, signal: AbortSignal): Promise<void> {
     try {
       await answerCommands(await post(commands))
       closed.open(documentId)
+      isFullTold = false
       return true
     } catch (failure) {
+      if (hasStatus(failure, 507) && !isFullTold) {
+        isFullTold = true
+        tellRefusal({ documentId, refusal: 'noRoom' })
+      }
       if (!(failure instanceof DocumentRefused)) throw failure
       if (closed.close(documentId)) tellRefusal({ documentId, refusal: failure.refusal })
       return false

@@ -1,3 +1,4 @@
+import { sql } from 'kysely'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { type AnnotationRecord, normalizeAnnotation } from '@/annotations/records'
 import { parseSvgPath, pathBounds } from '@/core/geometry/path-commands'
@@ -432,13 +433,22 @@ test.each([
     close: (id: string) => personOf('ann')('POST', roleRoute(id), { role: 'Reader' }),
     open: (id: string) => personOf('ann')('POST', roleRoute(id), { role: 'Collaborator' }),
   },
+  {
+    what: 'lies on a full disk',
+    close: async () => {
+      const body = `language plpgsql as 'begin raise disk_full; end'`
+      await sql.raw(`create function no_room() returns trigger ${body}`).execute(server.db)
+      await sql`create trigger no_room before insert on markups execute function no_room()`.execute(server.db)
+    },
+    open: () => sql`drop function no_room cascade`.execute(server.db),
+  },
 ])('work for a document that $what waits until it takes that again', async ({ close, open }) => {
   const pageKey = await shareDocument()
   const ben = await openTab(new SimulatedBrowser(), 'ben', pageKey)
   const { onDocumentRefusal, sendAgainTo } = await ben.do(() => import('./command-queue'))
   const refused = vi.fn()
   onDocumentRefusal(refused)
-  expect((await close(pageKey.documentId)).status).toBe(204)
+  await close(pageKey.documentId)
   await ben.do(({ add }) => add({ subject: 'Window' }))
   await vi.waitFor(() => expect(refused).toHaveBeenCalledOnce())
   expect(await ben.do((app) => app.isAnythingUnsent())).toBe(true)

@@ -129,6 +129,8 @@ export const DOCUMENT_STATUS = {
   uploadFailed: 5,
   /** The server can't be reached: it goes on by itself. */
   uploadCutOff: 6,
+  /** The server's disk is full: it goes on by itself, too. */
+  uploadWithoutRoom: 7,
 } as const
 
 type MaybeDocument = DocumentRecord | null | undefined

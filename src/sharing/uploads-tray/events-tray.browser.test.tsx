@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import { HttpError } from '@/core/errors'
+import { DOCUMENT_STATUS } from '@/documents/store/document-records'
 import { addDocuments, documentsSlice } from '@/documents/store/documents-slice'
 import { failUpload, fileUploadSetAction, fileUploadsDeleteAction } from '@/services/uploads'
 import { Dialog } from '@/ui/kit/dialog/dialog'
@@ -12,7 +13,7 @@ const upload = (id: string, fields: object) =>
 
 beforeEach(() => {
   documentsSlice.resetToInitialState()
-  fileUploadsDeleteAction('cloudDocument', ['a', 'b', 'c', 'd'])
+  fileUploadsDeleteAction('cloudDocument', ['a', 'b', 'c', 'd', 'e'])
 })
 
 test('uploads show how far they are and why they fail; what is cleared are those that have ended', async () => {
@@ -20,6 +21,7 @@ test('uploads show how far they are and why they fail; what is cleared are those
     { id: 'a', title: 'Plan' },
     { id: 'b', title: 'Scan' },
     { id: 'd', title: 'Odd' },
+    { id: 'e', title: 'Late', status: DOCUMENT_STATUS.uploadWithoutRoom },
     // Kept in step with a drive
     { id: 'c', title: 'Sheet', fileSource: { name: 'GoogleDrive', id: 'x' } },
   ])
@@ -28,12 +30,14 @@ test('uploads show how far they are and why they fail; what is cleared are those
   upload('c', { status: 'inProgress' })
   upload('d', { status: 'succeeded', progress: 1 })
   failUpload('cloudDocument', 'd', { type: 'processingFailed' })
+  upload('e', { status: 'succeeded', progress: 1 })
   mount(<EventsTray documentId={undefined} />)
-  await page.getByRole('button', { name: 'Uploads: 3' }).click()
+  await page.getByRole('button', { name: 'Uploads: 4' }).click()
   await expect.element(page.getByText('Cloud uploads error')).toBeVisible()
   await expect.element(page.getByText('Uploading 42%')).toBeVisible()
   await expect.element(page.getByText(/has an invalid PDF format/)).toBeVisible()
   await expect.element(page.getByText(/went wrong while syncing/)).toBeVisible()
+  await expect.element(page.getByText(/server has no room left/)).toBeVisible()
   await page.getByRole('button', { name: 'Clear all' }).click()
   await expect.element(page.getByText('Scan')).not.toBeInTheDocument()
   await expect.element(page.getByText('Plan')).toBeVisible()

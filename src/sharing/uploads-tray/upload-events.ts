@@ -27,22 +27,29 @@ export interface UploadGroup {
 /** The server names what is wrong with a file. */
 const REASONS = ['invalidPDF', 'passwordRequired', 'processingFailed'] as const
 
+const { uploadCutOff, uploadWithoutRoom, uploadFailed } = DOCUMENT_STATUS
+
+/** What an upload waits for */
+const WAITING = new Map<unknown, string>([
+  [uploadCutOff, 'The server can’t be reached now.'],
+  [uploadWithoutRoom, 'The server has no room left. Tell whoever runs it.'],
+])
+
 function explain({ error }: FileUpload, document: DocumentRecord | undefined): string {
   const tooLarge = explainTooLarge(error)
   if (tooLarge) return `${tooLarge} It stays on this device.`
   const answer = HttpError.is(error) ? String(error.body) : String(JSON.stringify(error))
   const reason = REASONS.find((type) => answer.includes(`"type":"${type}"`))
   if (reason) return translate(`uploads.${reason}`)
-  if (document?.status === DOCUMENT_STATUS.uploadCutOff)
-    return 'The server can’t be reached now. The document is whole on this device, and its upload goes on by itself.'
-  return translate('uploads.genericError')
+  const why = WAITING.get(document?.status)
+  return why
+    ? `${why} The document is whole on this device, and its upload goes on by itself.`
+    : translate('uploads.genericError')
 }
 
 /** The file is there before what stands on its pages. */
 function stateOf(upload: FileUpload, document: DocumentRecord | undefined): UploadState {
-  const { uploadCutOff, uploadFailed } = DOCUMENT_STATUS
-  if (upload.status === 'failed' || document?.status === uploadCutOff || document?.status === uploadFailed)
-    return 'failed'
+  if (upload.status === 'failed' || WAITING.has(document?.status) || document?.status === uploadFailed) return 'failed'
   if (upload.status === 'queueing') return 'waiting'
   if (upload.status === 'inProgress') return 'sending'
   return document && !document.isCloud ? 'syncing' : 'done'
