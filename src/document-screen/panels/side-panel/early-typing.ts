@@ -12,6 +12,9 @@ export function catchEarlyTyping(): void {
   catcher.focus({ preventScroll: true })
 }
 
+/** Whether somebody types already */
+export const hasEarlyTyping = (): boolean => catcher?.isConnected === true
+
 /** What was typed before the field was there */
 export function takeEarlyTyping(): string {
   const text = catcher?.isConnected ? catcher.value : ''

@@ -4,7 +4,8 @@ import { useMergedRefs } from '@/core/hooks/refs'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { cx } from '@/ui/style/class-names'
-import { takeEarlyTyping } from './early-typing'
+import { hasEarlyTyping, takeEarlyTyping } from './early-typing'
+import { useSidePanel } from './side-panel-context'
 
 /** Until the panel has slid into its place */
 const FOCUS_DELAY = 200
@@ -32,10 +33,14 @@ export function PanelSearchInput({
   ...rest
 }: PanelSearchInputProps) {
   const input = useRef<HTMLInputElement>(null)
-  // Who opens a panel wants to type. Who finds it open after a reload wants to read, and needs the keys for that; and on a
+  // Who opens a panel wants to type. Who finds it open with a document wants to read, and needs the keys for that; and on a
   // phone, the keyboard would cover the list.
+  const panel = useSidePanel()
   const [isWanted] = useState(
-    () => isAskedFor || (document.activeElement !== document.body && !matchMedia('(pointer: coarse)').matches),
+    () =>
+      hasEarlyTyping() ||
+      (panel.isAskedFor &&
+        (isAskedFor || (document.activeElement !== document.body && !matchMedia('(pointer: coarse)').matches))),
   )
   const write = useStableCallback(onValueChange)
   useEffect(() => {

@@ -3,6 +3,8 @@ import { useResizeObserverRef } from '@/core/hooks/elements'
 
 interface SidePanelState {
   readonly panelKey: string | undefined
+  /** Somebody has just opened it: it didn't come with the document, nor from beside another panel. */
+  readonly isAskedFor: boolean
   /** Where the panel's header takes in what fits beside its title */
   readonly headerSlot: HTMLElement | null
   readonly setHeaderSlot: (element: HTMLElement | null) => void
@@ -19,6 +21,7 @@ const nothing = () => undefined
 
 const SidePanelContext = createContext<SidePanelState>({
   panelKey: undefined,
+  isAskedFor: true,
   headerSlot: null,
   setHeaderSlot: nothing,
   measureContainerRef: nothing,
@@ -30,13 +33,14 @@ const SidePanelContext = createContext<SidePanelState>({
 /** Which panel a component stands in, and how much room there is */
 export const useSidePanel = (): SidePanelState => useContext(SidePanelContext)
 
-export function SidePanelProvider({
-  panelKey,
-  children,
-}: {
+interface SidePanelProviderProps {
   readonly panelKey: string
+  readonly isAskedFor: boolean
   readonly children?: ReactNode
-}) {
+}
+
+export function SidePanelProvider({ panelKey, isAskedFor: isAskedForNow, children }: SidePanelProviderProps) {
+  const [isAskedFor] = useState(isAskedForNow)
   const [headerSlot, setHeaderSlot] = useState<HTMLElement | null>(null)
   const [containerWidth, setContainerWidth] = useState(0)
   const [headerConsumedWidth, setHeaderConsumedWidth] = useState(0)
@@ -46,6 +50,7 @@ export function SidePanelProvider({
   const value = useMemo(
     () => ({
       panelKey,
+      isAskedFor,
       headerSlot,
       setHeaderSlot,
       measureContainerRef,
@@ -53,7 +58,7 @@ export function SidePanelProvider({
       headerConsumedWidth,
       setHeaderConsumedWidth,
     }),
-    [panelKey, headerSlot, measureContainerRef, containerWidth, headerConsumedWidth],
+    [panelKey, isAskedFor, headerSlot, measureContainerRef, containerWidth, headerConsumedWidth],
   )
   return <SidePanelContext value={value}>{children}</SidePanelContext>
 }

@@ -5,19 +5,24 @@ import type { SidePanelProps } from '../side-panel-table'
 import { PanelHeader } from './panel-header'
 import { SidePanelProvider, useSidePanel } from './side-panel-context'
 
-interface Props extends SidePanelProps {
+interface PanelBoxProps extends SidePanelProps {
   readonly panelKey: string
 }
 
+interface Props extends PanelBoxProps {
+  /** Whether the user has just opened it */
+  readonly isAskedFor: boolean
+}
+
 /** A panel of the table, from its header to its end. It fills the room that it is given. */
-export const SidePanel = memo(({ panelKey, documentKey }: Props) => (
-  <SidePanelProvider key={panelKey} panelKey={panelKey}>
+export const SidePanel = memo(({ panelKey, isAskedFor, documentKey }: Props) => (
+  <SidePanelProvider key={panelKey} panelKey={panelKey} isAskedFor={isAskedFor}>
     <PanelBox panelKey={panelKey} documentKey={documentKey} />
   </SidePanelProvider>
 ))
 SidePanel.displayName = 'SidePanel'
 
-function PanelBox({ panelKey, documentKey }: Props) {
+function PanelBox({ panelKey, documentKey }: PanelBoxProps) {
   const panel = usePanelRegistry()[panelKey]
   const { measureContainerRef } = useSidePanel()
   if (!panel) return null

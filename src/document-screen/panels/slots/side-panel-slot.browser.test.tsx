@@ -6,15 +6,22 @@ import { realInput } from '@/ui/kit/real-input'
 import { CanvasGrid, CanvasGridArea } from '../grid/canvas-grid'
 import { canvasPanelLayoutStore as layout } from '../panel-layout'
 import { toggleOnlyPanel } from '../panel-toggles'
+import { PanelSearchInput } from '../side-panel/panel-search-input'
 import { SIDE_PANELS } from '../side-panel-table'
 import { SidePanelSlot } from './side-panel-slot'
 
 const Contents = lazyPart(async () => () => <p>Contents</p>)
+const WithField = lazyPart(async () => () => (
+  <>
+    <p>Contents</p>
+    <PanelSearchInput isAskedFor value="" onValueChange={() => {}} />
+  </>
+))
 const { layers, search, annotationsHistory } = SIDE_PANELS
 const PANELS = {
   layers: { ...layers, Contents },
-  search: { ...search, Contents, Subtitle: lazyPart(() => Promise.reject(new Error('No connection')), 1) },
-  annotationsHistory: { ...annotationsHistory, Contents },
+  search: { ...search, Contents: WithField, Subtitle: lazyPart(() => Promise.reject(new Error('No connection')), 1) },
+  annotationsHistory: { ...annotationsHistory, Contents: WithField },
 }
 const FURNITURE = {
   headerHeight: 0,
@@ -164,4 +171,25 @@ test('a panel shows without what can’t be fetched for its header', async () =>
   layout.openPanel({ slot: 'left', panelId: 'search', pinned: true })
   await expect.element(page.getByText('Contents')).toBeVisible()
   await expect.element(page.getByRole('button', { name: 'Unpin panel' })).toBeVisible()
+})
+
+test('the field of a panel takes the keys when somebody opens it, not when it comes with a document or gets a neighbour', async () => {
+  const focused: (string | null | undefined)[] = []
+  const note = ({ target }: Event) => focused.push((target as Element).closest('section')?.ariaLabel)
+  document.addEventListener('focusin', note)
+  const open = async (slot: 'left' | 'bottom', panelId: string, label: string) => {
+    focused.length = 0
+    layout.openPanel({ slot, panelId, pinned: true })
+    await vi.waitFor(() => expect(focused).toEqual([label]))
+  }
+  await open('left', 'search', 'Search')
+  // Another document
+  draw(null)
+  draw(slots(false))
+  await open('bottom', 'annotationsHistory', 'Annotation History')
+  layout.openPanel({ slot: 'bottom', panelId: null })
+  await vi.waitFor(() => expect(isOpen('Annotation History')).toBe(false))
+  layout.splitSlot({ slot: 'left', panelIdB: 'layers' })
+  await open('bottom', 'annotationsHistory', 'Annotation History')
+  document.removeEventListener('focusin', note)
 })

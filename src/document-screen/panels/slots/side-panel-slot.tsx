@@ -45,11 +45,12 @@ export function SidePanelSlot({ name, documentKey }: SlotProps) {
   const close = () => canvasPanelLayoutStore.openPanel({ slot: name, panelId: null })
   usePressBeside(box, isOverlay ? close : undefined)
   useBackButtonHandler(isOverlay ? close : undefined)
-  // What was open before a reload stands there at once.
-  const isFirst = useRef(true)
+  // What comes with the document stands there at once, and nobody has asked for it.
+  const shown = useRef<readonly string[]>(undefined)
   useEffect(() => {
-    isFirst.current = false
-  }, [])
+    shown.current = isOpen && panelId ? [panelId, split?.panelIdA ?? '', split?.panelIdB ?? ''] : []
+  })
+  const isAskedFor = (id: string) => shown.current?.includes(id) === false
 
   // On a phone, the bar below the pages has no room to move its parts aside.
   const overlay = isMobile && name !== 'bottom' ? { ...OVERLAY[name], gridRow: '1 / 3' } : OVERLAY[name]
@@ -69,7 +70,10 @@ export function SidePanelSlot({ name, documentKey }: SlotProps) {
       style={isCard ? { gridArea: 'canvas' } : dockedPlace}
     >
       {isOpen && panelId && (
-        <ClassicTransition name={isCard ? 'slideFadeLeftSmoothQuick' : ENTER[name]} noEnter={isFirst.current}>
+        <ClassicTransition
+          name={isCard ? 'slideFadeLeftSmoothQuick' : ENTER[name]}
+          noEnter={shown.current === undefined}
+        >
           <div
             ref={box}
             data-panel-container={name}
@@ -82,9 +86,9 @@ export function SidePanelSlot({ name, documentKey }: SlotProps) {
             style={{ [axisOf(name)]: pixelSize, ...(isCard && cardPlace) }}
           >
             {split ? (
-              <SplitPanels slot={name} split={split} documentKey={documentKey} />
+              <SplitPanels slot={name} split={split} isAskedFor={isAskedFor} documentKey={documentKey} />
             ) : (
-              <SidePanel panelKey={panelId} documentKey={documentKey} />
+              <SidePanel panelKey={panelId} isAskedFor={isAskedFor(panelId)} documentKey={documentKey} />
             )}
           </div>
         </ClassicTransition>

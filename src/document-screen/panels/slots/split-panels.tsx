@@ -9,11 +9,12 @@ import { DragHandle } from './drag-handle'
 interface SplitPanelsProps {
   readonly slot: SlotName
   readonly split: SlotSplit
+  readonly isAskedFor: (panelId: string) => boolean
   readonly documentKey: DocumentKey
 }
 
 /** Two panels in one slot, and the edge between them */
-export function SplitPanels({ slot, split, documentKey }: SplitPanelsProps) {
+export function SplitPanels({ slot, split, isAskedFor, documentKey }: SplitPanelsProps) {
   const { panelIdA, panelIdB } = split
   const container = useRef<HTMLDivElement>(null)
   // Kept once the hand lets go: the store tells thousands of markups of every change.
@@ -28,7 +29,7 @@ export function SplitPanels({ slot, split, documentKey }: SplitPanelsProps) {
   return (
     <div ref={container} className={cx('flex size-full min-h-0 min-w-0', !isRow && 'flex-col')}>
       <div className="min-h-0 min-w-0" style={{ flex: `${ratio} 1 0` }}>
-        <SidePanel panelKey={panelIdA} documentKey={documentKey} />
+        <SidePanel panelKey={panelIdA} isAskedFor={isAskedFor(panelIdA)} documentKey={documentKey} />
       </div>
       <DragHandle
         label="Move the edge between the panels"
@@ -46,7 +47,7 @@ export function SplitPanels({ slot, split, documentKey }: SplitPanelsProps) {
         onStep={(moved) => keep(ratioAfter(moved))}
       />
       <div className="min-h-0 min-w-0" style={{ flex: `${1 - ratio} 1 0` }}>
-        <SidePanel panelKey={panelIdB} documentKey={documentKey} />
+        <SidePanel panelKey={panelIdB} isAskedFor={isAskedFor(panelIdB)} documentKey={documentKey} />
       </div>
     </div>
   )
