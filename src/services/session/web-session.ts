@@ -29,6 +29,16 @@ import {
 
 const loadIdentityClient = () => loadPart(() => import('./identity-client'))
 
+/** By then, the first screen has what it needs. */
+const LATER_MS = 3000
+
+/** By the time the token is over, a new release may have replaced the part that renews it: nothing would be sent any more. */
+export function prepareRenewal(): void {
+  const session = readSession()
+  if (session?.access_token && !isAnonymousSession(session))
+    setTimeout(() => loadIdentityClient().catch(() => undefined), LATER_MS)
+}
+
 /** Hears of every change of the session, and whether another tab has made it. */
 export const sessionChanged = new Listeners<[isFromOtherTab: boolean]>()
 

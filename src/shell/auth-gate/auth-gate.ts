@@ -34,6 +34,7 @@ import {
   getAccessToken,
   hasSignedOut,
   leaveSession,
+  prepareRenewal,
   renewSession,
   sessionChanged,
   sessionLost,
@@ -198,6 +199,7 @@ export async function openAuthGate(): Promise<void> {
     if (isAccountLeft()) await forgetAccount()
     findLostSession()
     showSession()
+    prepareRenewal()
   }
   refreshAccount()
 }
