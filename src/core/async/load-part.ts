@@ -1,18 +1,24 @@
 import { type ComponentType, createElement, lazy, useEffect, useState } from 'react'
-import { retry } from './calls'
+import { isUntouched } from '../messaging/touches'
+import { delayResolve, retry, singleFlight } from './calls'
 
 const ATTEMPTS = 4
 
 /** For parts that are fetched while the page is open: a moment without a network must not cost the whole page. */
-export const loadPart = <Part>(load: () => Promise<Part>, attempts = ATTEMPTS): Promise<Part> =>
-  retry(load, {
+export function loadPart<Part>(load: () => Promise<Part>, attempts = ATTEMPTS): Promise<Part> {
+  // Who tries without end would wait for ever for what a new release has replaced.
+  const loadOrRenew = () =>
+    load().catch(async (failure) => {
+      await renewOldRelease()
+      throw failure
+    })
+  return retry(attempts === Infinity ? loadOrRenew : load, {
     attempts,
     timeout: 250,
     backoffMultiplier: 2,
     maxTimeout: 10_000,
-    // Who tries without end would wait for ever for what a new release has replaced.
-    beforeRetry: (attempt) => void (attempt > ATTEMPTS && reloadOldRelease()),
   })
+}
 
 /** React keeps a failure for good. Each of these makes it ask anew. */
 const failed = new Set<() => void>()
@@ -111,13 +117,24 @@ export async function reloadOldRelease(): Promise<void> {
   if (performance.now() > YOUNG_MS && (await isReleaseReplaced())) window.location.reload()
 }
 
+const LOOK_AGAIN_MS = 1000
+
+const mayRenew = () =>
+  performance.now() > YOUNG_MS && isUntouched() && window.dispatchEvent(new Event('beforeunload', { cancelable: true }))
+
+/**
+ * For what nobody has asked for. A document that was just opened comes from the new release at once; where somebody is at
+ * work, the page stays until they rest. Ends only where there is no new release.
+ */
+export const renewOldRelease = singleFlight(async () => {
+  if (!(await isReleaseReplaced())) return
+  while (!mayRenew()) await delayResolve(undefined, LOOK_AGAIN_MS)
+  window.location.reload()
+  await new Promise(() => {})
+})
+
 /** Whoever shows again what could not be fetched calls this first. */
-export async function requestFailedParts(): Promise<void> {
-  if (failed.size === 0) return
-  if (await isReleaseReplaced()) {
-    window.location.reload()
-    return
-  }
+export function requestFailedParts(): void {
   for (const renew of failed) renew()
   failed.clear()
 }

@@ -1,10 +1,9 @@
 import { delayResolve, once } from '../async/calls'
+import { isFormBegun, lastTouch, REST_MS } from '../messaging/touches'
 import { createConnection, setPageRenewal } from '../storage/database-connection'
 import { setUnsaved } from '../storage/unsaved-work'
 import { isWebKit } from './platform'
 
-/** So long after the last touch, all is saved. Nor does a page that loses its databases again and again flicker. */
-const REST_MS = 30_000
 const LOOK_AGAIN_MS = 1000
 
 const SAMPLE = 'sample'
@@ -28,19 +27,10 @@ async function lookWhetherLasting(): Promise<void> {
 export function renewWhenLost(): void {
   if (!isWebKit()) return
   lookWhetherLasting().catch(() => undefined)
-  let touchedAt = Date.now()
-  let form: Element | null | undefined
-  const note = ({ type, target }: Event) => {
-    touchedAt = Date.now()
-    // What is written elsewhere is kept.
-    if (type === 'input') form = (target as Element).closest('[role=dialog]')
-  }
-  for (const name of ['pointerdown', 'keydown', 'input']) {
-    window.addEventListener(name, note, { capture: true, passive: true })
-  }
   const renew = once(async () => {
     const lostAt = Date.now()
-    while (isLasting && lostAt - touchedAt > REST_MS && !form?.isConnected) {
+    // Nor does a page that loses its databases again and again flicker.
+    while (isLasting && lostAt - lastTouch() > REST_MS && !isFormBegun()) {
       // What the state still lacks in its database goes on in the local storage.
       setUnsaved('state', false)
       if (window.dispatchEvent(new Event('beforeunload', { cancelable: true }))) return window.location.reload()

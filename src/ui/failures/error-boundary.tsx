@@ -1,5 +1,12 @@
 import { Component, type ComponentType, type ErrorInfo, type ReactNode, Suspense } from 'react'
-import { lazyPart, reloadOldRelease, requestFailedParts, untilPartsCanBeFetched } from '@/core/async/load-part'
+import {
+  isReleaseReplaced,
+  lazyPart,
+  reloadOldRelease,
+  renewOldRelease,
+  requestFailedParts,
+  untilPartsCanBeFetched,
+} from '@/core/async/load-part'
 import { isModuleImportError } from '@/core/async/network-failures'
 import { addBreadcrumb, reportBoundaryError, reportError } from '@/core/diagnostics/crash-reporting'
 import { UnexpectedError } from '@/core/errors'
@@ -80,16 +87,23 @@ export class ErrorBoundary extends Component<ErrorBoundaryProps, BoundaryState> 
   async retryLater() {
     const { signal } = this.waiting
     await untilPartsCanBeFetched(signal).catch(() => undefined)
-    if (!signal.aborted && this.state.hasFailed) await this.resetError()
+    if (signal.aborted || !this.state.hasFailed) return
+    await renewOldRelease()
+    if (!signal.aborted && this.state.hasFailed) this.resetError()
   }
 
   override componentWillUnmount() {
     this.waiting.abort()
   }
 
-  resetError = async () => {
-    if (this.state.isPartMissing) await requestFailedParts()
+  resetError = () => {
+    if (this.state.isPartMissing) requestFailedParts()
     this.setState({ hasFailed: false })
+  }
+
+  tryAgain = async () => {
+    if (this.state.isPartMissing && (await isReleaseReplaced())) window.location.reload()
+    else this.resetError()
   }
 
   override render() {
@@ -99,7 +113,8 @@ export class ErrorBoundary extends Component<ErrorBoundaryProps, BoundaryState> 
     return (
       <Suspense>
         <Fallback
-          resetError={this.resetError}
+          // A dialog closes by itself: nobody has asked for another page.
+          resetError={variant === 'closing' ? this.resetError : this.tryAgain}
           withoutRouter={withoutRouter}
           isPartMissing={this.state.isPartMissing}
           {...fallbackProps}

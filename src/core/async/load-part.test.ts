@@ -1,0 +1,64 @@
+import { afterEach, expect, it, vi } from 'vitest'
+
+const reload = vi.fn()
+
+/** A window whose part is gone, for the server has a new release */
+async function openOldRelease() {
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'performance'] })
+  vi.resetModules()
+  const field = { matches: () => true }
+  const page = Object.assign(new EventTarget(), {
+    location: { pathname: '/', reload },
+    document: { activeElement: null as typeof field | null, querySelector: () => ({ getAttribute: () => '/old.js' }) },
+  })
+  vi.stubGlobal('window', page)
+  vi.stubGlobal('document', page.document)
+  vi.stubGlobal('fetch', async () => new Response('<script type="module" src="/new.js">'))
+  const { loadPart } = await import('./load-part')
+  await vi.advanceTimersByTimeAsync(60_000)
+  const touch = () => page.dispatchEvent(new Event('pointerdown'))
+  const write = (isWriting: boolean) => {
+    page.document.activeElement = isWriting ? field : null
+  }
+  return {
+    touch,
+    write,
+    openDocument() {
+      touch()
+      page.location.pathname = '/documents/plan'
+    },
+    missPart: () => void loadPart(() => Promise.reject(new Error('Not found')), Infinity),
+  }
+}
+
+afterEach(() => {
+  reload.mockClear()
+  vi.unstubAllGlobals()
+  vi.useRealTimers()
+})
+
+it('opens a document in the new release at once, also after a double click', async () => {
+  const { touch, openDocument, missPart } = await openOldRelease()
+  openDocument()
+  await vi.advanceTimersByTimeAsync(200)
+  touch()
+  missPart()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(reload).toHaveBeenCalledOnce()
+})
+
+it('keeps the page of somebody who is at work until they rest', async () => {
+  const { touch, write, openDocument, missPart } = await openOldRelease()
+  openDocument()
+  await vi.advanceTimersByTimeAsync(1000)
+  touch()
+  missPart()
+  await vi.advanceTimersByTimeAsync(20_000)
+  touch()
+  write(true)
+  await vi.advanceTimersByTimeAsync(120_000)
+  expect(reload).not.toHaveBeenCalled()
+  write(false)
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(reload).toHaveBeenCalledOnce()
+})
