@@ -7,6 +7,7 @@ import type { PageKey } from '@/core/values/document-keys'
 import { getTextSelect, setTextSelect } from '@/documents/store/viewer-state'
 import { type AnyDocument, sdkGetPageText } from '@/documents/worker/pdf-worker-client'
 import { canvasPageAnnotationsCreate } from '@/sync/annotation-intents/page-intents'
+import { announce } from '@/ui/toasts/announce'
 import { getCachedPageText } from '../pages/rasters/page-text'
 import { withComputedBounds } from '../renderers/annotation-bounds'
 import { createAnnotationBaseForPage } from './new-annotations'
@@ -41,4 +42,5 @@ export const selectAllPageText =
   async () => {
     const { lines } = await sdkGetPageText(document, pageKey.page - 1)
     selectPageText(pageKey, lines.length > 0 ? lines : null)
+    announce(lines.length > 0 ? `All text of page ${pageKey.page} is selected` : `Page ${pageKey.page} has no text`)
   }

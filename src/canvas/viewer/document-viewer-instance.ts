@@ -5,6 +5,7 @@ import { inflateRect, rectContainsRect, rectHeight, rectWidth, transformRect } f
 import { getState } from '@/core/store/access'
 import { clamp } from '@/core/values/numbers'
 import { getPageById } from '@/documents/store/pages-slice'
+import { announce } from '@/ui/toasts/announce'
 import { annotationsBoundingBox } from '../renderers/annotation-bounds'
 import type { SceneRect, ViewerScene } from '../viewport/scene'
 import type { DocumentViewerInstance, PageStep, ViewerTarget } from '../viewport/viewer-interface'
@@ -25,6 +26,9 @@ export interface ViewerState {
 
 /** How the fit that users choose is called in the viewport */
 const fitModeFor = (fit: string): string => (fit === 'page' ? 'full' : fit)
+
+/** What a screen reader calls a page; the index counts from 0. */
+const pageName = (index: number, count: number): string => `Page ${index + 1} of ${count}`
 
 /** Pages that are shown one by one can be of different sizes: as one fits the view, so does the next. */
 export const isFittedAnew = (viewer: DocumentViewerInstance, index: number): boolean =>
@@ -101,6 +105,7 @@ export function createDocumentViewer(latest: { readonly current: ViewerState }):
       const { annotation, annotations, dimensions, box, point, viewportBox } = place
       const index = clamp(place.index ?? place.page?.index ?? viewer.getCurrentPage(), 0, allPages.length - 1)
       const marked = box ?? annotationsBoundingBox(annotation ? [annotation] : (annotations ?? []))
+      if (index !== viewer.getCurrentPage()) announce(pageName(index, allPages.length))
 
       showSpread(index, (isNewSpread) => {
         // Another spread doesn't lie beside the last one: there is no way that could be shown.

@@ -67,7 +67,7 @@ export function FullFallback({ resetError, withoutRouter = false, isPartMissing 
   useBackButtonHandler(withoutRouter ? loadHome : goHome)
   const home = { variant: 'plain', color: 'primary', shape: 'pill' } as const
   return createPortal(
-    <div role="alert" className="light fixed inset-0 z-[99999] bg-white">
+    <div className="light fixed inset-0 z-[99999] bg-white">
       <FailureView
         icon={<LogoWatermark />}
         title={isPartMissing ? 'This screen could not be fetched' : "Oops! Something went wrong. We're so sorry."}

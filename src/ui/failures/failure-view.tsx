@@ -22,7 +22,7 @@ export const FailureView = ({ icon, name, title, description, children, classNam
     )}
   >
     {icon && <span className="text-fore-300">{icon}</span>}
-    <div className="max-w-[480px]">
+    <div role="alert" className="max-w-[480px]">
       {name && <p className="mb-1 text-sm text-fore-200 wrap-anywhere">{name}</p>}
       <h1 className="text-xl font-semibold">{title}</h1>
       {description && <p className="mt-2 text-fore-200 text-balance">{description}</p>}
