@@ -12,7 +12,7 @@ import { useDocumentEvent } from '@/core/hooks/effects'
 import { dispatch, getState, useStoreSelector } from '@/core/store/access'
 import type { PageKey } from '@/core/values/document-keys'
 import { canvasBookSelectionClearAll, hasAnySelection } from '@/documents/annotations/selection'
-import { setSelectionMenuContextMenuPoint } from '@/documents/store/viewer-state'
+import { getTextSelect, setSelectionMenuContextMenuPoint } from '@/documents/store/viewer-state'
 import { useCommandKeys } from '@/ui/commands/command-keys'
 import type { CursorGlyph } from '../graphics/cursors'
 import {
@@ -173,7 +173,12 @@ export function usePageTool(page: PageToolProps, options: PageToolOptions = {}):
   useDocumentEvent('contextmenu', (event) => {
     if (!isAskedByKey(event) || !isForCanvas()) return
     const hasSelection = interaction.state.markups.selectedAnnotations.length > 0
-    if (!hasSelection && (hasAnySelection(getState()) || !isCurrentPage())) return
+    if (!hasSelection) {
+      if (hasAnySelection(getState())) return
+      // The page with the selected words may be far away: then the one in view answers.
+      const hasWords = Boolean(getTextSelect(getState())?.[page.pageId.pageId])
+      if (!hasWords && (event.defaultPrevented || !isCurrentPage())) return
+    }
     event.preventDefault()
     interaction.requestContextMenuByKey()
   })

@@ -140,7 +140,7 @@ function ContentCell({
         </span>
       }
     >
-      <span className="mx-auto flex text-fore-200" data-copy-text={content}>
+      <span role="img" aria-label={content} className="mx-auto flex text-fore-200" data-copy-text={content}>
         <QlIcon icon={ICON_DEFINITIONS.note} width={12} />
       </span>
     </Tooltip>
@@ -159,7 +159,13 @@ export function MarkupCell({ column, row, width, context }: MarkupCellProps) {
   switch (column.id) {
     case 'type':
       return (
-        <span className="mx-auto flex" title={row.toolName} data-copy-text={row.toolName}>
+        <span
+          role="img"
+          aria-label={row.toolName}
+          className="mx-auto flex"
+          title={row.toolName}
+          data-copy-text={row.toolName}
+        >
           <MarkupIcon annotation={row.annotation} size={context.iconSize} />
         </span>
       )

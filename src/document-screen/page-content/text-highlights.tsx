@@ -1,3 +1,4 @@
+import type { SVGProps } from 'react'
 import type { PageDimensions } from '@/annotations/page-dimensions'
 import { Graphics } from '@/canvas/graphics/graphics'
 import { pathToString, quadToPath } from '@/core/geometry/path-commands'
@@ -8,8 +9,8 @@ import { getTextSelect } from '@/documents/store/viewer-state'
 
 const SEARCH_HIGHLIGHT_COLORS = { hit: '#FFE557', focusedHit: '#FFAE43', selection: 'rgb(186,215,251)' }
 
-function Highlight({ quads, color }: { readonly quads: readonly Quad[]; readonly color: string }) {
-  return quads.length > 0 && <path d={pathToString(quads.flatMap((quad) => quadToPath(quad)))} fill={color} />
+function Highlight({ quads, ...path }: { readonly quads: readonly Quad[] } & SVGProps<SVGPathElement>) {
+  return quads.length > 0 && <path d={pathToString(quads.flatMap((quad) => quadToPath(quad)))} {...path} />
 }
 
 interface TextHighlightsProps {
@@ -32,9 +33,9 @@ export function TextHighlights({ pageKey, pageIndex, dimensions }: TextHighlight
   const atFocus = hits?.filter((_, index) => index === focused) ?? []
   return (
     <Graphics.Level of="words" blendMode="multiply" dimensions={dimensions} className="pointer-events-none">
-      <Highlight quads={others.flatMap(({ quads }) => quads)} color={SEARCH_HIGHLIGHT_COLORS.hit} />
-      <Highlight quads={atFocus.flatMap(({ quads }) => quads)} color={SEARCH_HIGHLIGHT_COLORS.focusedHit} />
-      <Highlight quads={selected ?? []} color={SEARCH_HIGHLIGHT_COLORS.selection} />
+      <Highlight quads={others.flatMap(({ quads }) => quads)} fill={SEARCH_HIGHLIGHT_COLORS.hit} />
+      <Highlight quads={atFocus.flatMap(({ quads }) => quads)} fill={SEARCH_HIGHLIGHT_COLORS.focusedHit} />
+      <Highlight data-selected-text quads={selected ?? []} fill={SEARCH_HIGHLIGHT_COLORS.selection} />
     </Graphics.Level>
   )
 }

@@ -1,4 +1,4 @@
-import { memo, useEffect, useMemo, useRef } from 'react'
+import { memo, useEffect, useId, useMemo, useRef } from 'react'
 import { useStoreSelector } from '@/core/store/access'
 import type { DocumentKey } from '@/core/values/document-keys'
 import type { HitPlace } from '@/documents/opening/text-search'
@@ -87,6 +87,7 @@ interface HitListProps {
 
 /** All hits below the names of their pages. Only those in view are drawn. */
 export function HitList({ documentKey, hits, regexp, position, select }: HitListProps) {
+  const id = useId()
   const list = useRef<VirtualListHandle<number>>(null)
   const { count, perPage } = hits
   const heights = useMemo(() => perPage.flatMap(rowHeights), [perPage])
@@ -99,18 +100,24 @@ export function HitList({ documentKey, hits, regexp, position, select }: HitList
   // biome-ignore lint/correctness/useExhaustiveDependencies: the hit where the user is comes into view.
   useEffect(() => reveal(position), [position])
 
+  // Between options, screen readers know groups alone: at any other element, the arrows would leave the list.
   const drawPage = ({ pageIndex, hits: onPage, before }: PageOfHits, place: number, first: number, last: number) => (
-    <section
+    // biome-ignore lint/a11y/useSemanticElements: this groups options, not fields.
+    <div
       key={pageIndex}
+      role="group"
+      aria-labelledby={`${id}-${pageIndex}`}
       className="absolute inset-x-0"
       style={{ top: searchResultsHeight(before, place), height: groupHeight(onPage.length) }}
     >
-      <h3
+      <div
+        id={`${id}-${pageIndex}`}
+        aria-hidden
         className="sticky top-0 z-1 flex items-center bg-back-100 px-4 text-xs font-semibold"
         style={{ height: PAGE_HEADER_HEIGHT }}
       >
         <SearchPageLabel documentKey={documentKey} pageIndex={pageIndex} />
-      </h3>
+      </div>
       <div
         className="absolute inset-x-0"
         style={{ top: PAGE_HEADER_HEIGHT + PAGE_MARGIN + SEARCH_RESULT_HEIGHT * Math.max(0, first - before) }}
@@ -129,7 +136,7 @@ export function HitList({ documentKey, hits, regexp, position, select }: HitList
           )
         })}
       </div>
-    </section>
+    </div>
   )
 
   return (

@@ -1,12 +1,14 @@
 import type { ReactNode } from 'react'
 import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { pageDimensionsFromCrop } from '@/annotations/page-dimensions'
 import type { AnnotationRecord } from '@/annotations/records'
 import { normalizeAnnotation } from '@/annotations/records'
 import { CanvasContextMenuRoot, useCanvasContextMenu } from '@/canvas/interaction/context-menu/canvas-context-menu'
 import { SAMPLE_PAGE, SampleToolPage } from '@/canvas/tools/sample-tool-page'
 import { pointsToPath } from '@/core/geometry/path-commands'
-import { rectCorners } from '@/core/geometry/rectangles'
+import { rectToQuad } from '@/core/geometry/quads'
+import { makeRect, rectCorners } from '@/core/geometry/rectangles'
 import { appConfig } from '@/core/platform/environment'
 import { getState } from '@/core/store/access'
 import { setWholeState } from '@/core/store/store'
@@ -19,9 +21,10 @@ import { addDocument } from '@/documents/store/documents-slice'
 import { addLayer } from '@/documents/store/layers'
 import { parseHyperlinkUrl } from '@/documents/store/page-links'
 import { setDocumentPages } from '@/documents/store/pages-slice'
-import { setSelectionMenuPlacement } from '@/documents/store/viewer-state'
+import { setSelectionMenuPlacement, setTextSelect } from '@/documents/store/viewer-state'
 import { mount } from '@/ui/kit/mount'
 import { realInput } from '@/ui/kit/real-input'
+import { TextHighlights } from '../page-content/text-highlights'
 import { SelectionMenu } from './menu/selection-menu'
 import { SelectionDataProvider } from './selection-data'
 
@@ -39,6 +42,19 @@ function Page() {
   return <SampleToolPage toolId="select" openContextMenu={menu?.open} closeContextMenu={menu?.close} />
 }
 
+/** The words lie on the page beside its markups. */
+function PageWithWords() {
+  const dimensions = pageDimensionsFromCrop([0, 800, 600, 0], 0)
+  return (
+    <>
+      <Page />
+      <div data-page={0}>
+        <TextHighlights pageKey={SAMPLE_PAGE} pageIndex={0} dimensions={dimensions} />
+      </div>
+    </>
+  )
+}
+
 const asItIs = (bar: ReactNode) => bar
 
 async function open(markups: readonly AnnotationRecord[], selection: readonly string[] = [], dock = asItIs) {
@@ -50,7 +66,7 @@ async function open(markups: readonly AnnotationRecord[], selection: readonly st
   mount(
     <CanvasContextMenuRoot>
       <div style={{ width: 800, height: 800 }}>
-        <Page />
+        <PageWithWords />
       </div>
       <SelectionDataProvider documentKey={SAMPLE_PAGE} canMarkup>
         <SelectionMenu dock={dock} />
@@ -74,6 +90,19 @@ test('the menu key asks about the selection: it is locked, and then only what ne
   await expect.element(item('Delete')).toHaveAttribute('aria-disabled', 'true')
   await item('Duplicate').click()
   await vi.waitFor(() => expect(markups()).toHaveLength(4))
+})
+
+test('the menu key marks the words that are selected', async () => {
+  await open([])
+  const word = { ...rectToQuad(makeRect(100, 700, 200, 720)), text: 'Walls' }
+  setTextSelect({ [SAMPLE_PAGE.pageId]: [word] })
+  await expect.poll(() => document.querySelector('[data-selected-text]')).not.toBeNull()
+  await userEvent.keyboard('{ContextMenu}')
+  await item('Text Highlight').click()
+  await vi.waitFor(() => expect(markups()).toMatchObject([{ type: 'textHighlight', content: 'Walls' }]))
+  setTextSelect(null)
+  await userEvent.keyboard('{ContextMenu}')
+  await expect.element(page.getByRole('menu', { name: 'Page context menu' })).toBeVisible()
 })
 
 test('the subject is edited where the menu was', async () => {

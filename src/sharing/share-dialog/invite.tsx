@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useState } from 'react'
+import { type KeyboardEvent, useId, useState } from 'react'
 import { trackEvent } from '@/account/usage-events'
 import { uniqueValues } from '@/core/values/lists'
 import { pluralize } from '@/core/values/text'
@@ -45,6 +45,7 @@ interface AddressesProps {
 }
 
 function Addresses({ pending, typed, setPending, setTyped }: AddressesProps) {
+  const reasonsId = useId()
   const written = addressesIn(typed)
   const isWrong = typed !== '' && written.length === 0
   const without = (...addresses: readonly string[]) => pending.filter(({ address }) => !addresses.includes(address))
@@ -93,6 +94,7 @@ function Addresses({ pending, typed, setPending, setTyped }: AddressesProps) {
           autoComplete="off"
           aria-label="Enter email address"
           aria-invalid={isWrong}
+          aria-describedby={reasonsId}
           placeholder={pending.length === 0 ? 'Enter email address' : ''}
           value={typed}
           onChange={(event) => setTyped(event.currentTarget.value)}
@@ -100,10 +102,12 @@ function Addresses({ pending, typed, setPending, setTyped }: AddressesProps) {
           className="h-7 min-w-40 grow bg-transparent px-1 outline-none"
         />
       </div>
-      <ul className="text-xs text-carmine-500">
-        {isWrong && <li>is not a valid email</li>}
-        {pending.map(({ address, refusal }) => refusal && <li key={address}>{`${address}: ${refusal}`}</li>)}
-      </ul>
+      <div id={reasonsId} className="text-xs text-carmine-500">
+        {isWrong && <p>is not a valid email</p>}
+        <ul aria-live="polite">
+          {pending.map(({ address, refusal }) => refusal && <li key={address}>{`${address}: ${refusal}`}</li>)}
+        </ul>
+      </div>
     </div>
   )
 }

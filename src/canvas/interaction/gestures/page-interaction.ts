@@ -345,11 +345,12 @@ export class PageInteraction {
     askForSelectionMenu(event)
   }
 
-  /** For the menu key: it asks about the selection, or else about the page. */
+  /** For the menu key: it asks about the selected markups or words, or else about the page. */
   readonly requestContextMenuByKey = (): void => {
-    const ownPage = `[data-page="${this.state.pageIndex}"]`
-    const [page, box] = [ownPage, `${ownPage} [data-selection-box]`].map((each) => document.querySelector(each))
+    const inPage = (part = '') => document.querySelector(`[data-page="${this.state.pageIndex}"] ${part}`)
+    const [page, box, words] = [inPage(), inPage('[data-selection-box]'), inPage('[data-selected-text]')]
     if (this.state.markups.selectedAnnotations.length > 0 && box) askForSelectionMenu(eventInMiddleOf(box))
+    else if (words) this.#openCanvasMenu('text', this.surface.mapMouse(eventInMiddleOf(words)))
     else if (page) this.#openCanvasMenu('page', this.surface.mapMouse(eventInMiddleOf(page)))
   }
 
