@@ -10,7 +10,7 @@ import { omitByValue } from '@/core/values/records'
 import { bySiblingOrder } from '@/core/values/sibling-order'
 import { getPageAnnotationMap } from '@/documents/annotations/collection'
 import { type ExportOptions, exportDocumentAs } from '@/documents/files/document-export'
-import { loadRescaledMeasurements } from '@/documents/files/file-markups'
+import { loadRescaledMeasurements, withPageScale } from '@/documents/files/file-markups'
 import { type DocumentHandle, withDocument } from '@/documents/opening/document-handle'
 import { withDocumentData } from '@/documents/opening/document-offload'
 import { type CloudDocuments, getCloudDocuments } from '@/documents/operations/cloud-documents'
@@ -45,9 +45,10 @@ function bookmarksByParent(state: RootState, documentId: string) {
 
 function collectChanges(state: RootState, documentId: string): ExportOptions {
   const pages = getDocumentPages(documentId)(state)
-  const annotations = pages.map((page) =>
-    sortAnnotations(Object.values(getPageAnnotationMap(state, pageKeyOf({ documentId }, page)) ?? {})),
-  )
+  const annotations = pages.map((page) => {
+    const records = Object.values(getPageAnnotationMap(state, pageKeyOf({ documentId }, page)) ?? {})
+    return sortAnnotations(records.flatMap(withPageScale(state, page.id)))
+  })
   const scales = pages.flatMap(({ id }, index) => {
     const scale = getPageScale(state, id)
     return scale && scale.id !== METRIC_IDENTITY.id ? [[index, scale] as const] : []

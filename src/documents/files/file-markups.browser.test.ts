@@ -13,7 +13,12 @@ import { addDocument } from '../store/documents-slice'
 import { setDocumentLayers } from '../store/layers'
 import { setPageScales } from '../store/page-scales'
 import { changePageHere, getPageAtIndex } from '../store/pages-slice'
-import { loadPageAnnotationsFromFileAction, loadRescaledMeasurements, type PageMarkupReader } from './file-markups'
+import {
+  loadPageAnnotationsFromFileAction,
+  loadRescaledMeasurements,
+  type PageMarkupReader,
+  withPageScale,
+} from './file-markups'
 
 const annotation = (name: string, entries: string) =>
   `<</Type/Annot/Rect[10 10 50 50]/NM(${name})/C[1 0 0]/CreationDate(D:20240506)/T(Anna)${entries}>>`
@@ -132,7 +137,7 @@ it('measures with the scale that a user has chosen for the page, though nobody h
   expect(markups()).toEqual([])
   setPageScales([{ ...METRIC_IDENTITY, documentId, pageId: pageKey.pageId, isChosen: true }])
   await load()
-  const [length, hidden] = markups()
+  const [length, hidden] = markups().flatMap(withPageScale(getState(), pageKey.pageId))
   expect(length).toMatchObject({ type: 'length', content: '' })
   expect([length?.scale, hidden?.type]).toEqual([undefined, 'documentDereference'])
 })

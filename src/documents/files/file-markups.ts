@@ -170,8 +170,11 @@ export function withoutKnown(found: AnnotationMap, onPage: AnnotationMap | null 
   )
 }
 
-/** Once a user has chosen the scale of a page, what the file measured there follows it instead of its own. */
-const withPageScale =
+/**
+ * Once a user has chosen the scale of a page, what the file measured there is written into copies with that instead of
+ * its own. Here it stays the file's markup: so it is the same for everybody, whoever may change the document.
+ */
+export const withPageScale =
   (state: RootState, pageId: string) =>
   (record: AnnotationRecord): readonly AnnotationRecord[] => {
     if (!followsPageScale(record) || !getPageScale(state, pageId)?.isChosen) return [record]
@@ -203,10 +206,7 @@ export const loadPageAnnotationsFromFileAction =
       noteStatus(pageKey, undefined)
       return
     }
-    const state = getCurrentState()
-    const added = withoutKnown(found, getPageAnnotationMap(state, pageKey), pageId).flatMap(
-      withPageScale(state, pageId),
-    )
+    const added = withoutKnown(found, getPageAnnotationMap(getCurrentState(), pageKey), pageId)
     const commands = added.map((annotation) => ({ type: 'add' as const, annotation }))
     if (commands.length > 0) canvasAnnotationsCommands(pageKey, commands, false)
     noteStatus(pageKey, 'done')

@@ -1,10 +1,12 @@
 import { expect, it } from 'vitest'
+import { METRIC_IDENTITY } from '@/annotations/measurement/scales'
 import { type AnnotationRecord, normalizeAnnotation } from '@/annotations/records'
 import { getState } from '@/core/store/access'
 import { setWholeState } from '@/core/store/store'
 import { makePageKey } from '@/core/values/document-keys'
 import { setPageAnnotations } from '@/documents/annotations/collection'
 import { addDocument } from '@/documents/store/documents-slice'
+import { setPageScales } from '@/documents/store/page-scales'
 import { setDocumentPages } from '@/documents/store/pages-slice'
 import { getFirstLook, selectDrawnAnnotations } from './raster-look'
 
@@ -37,6 +39,20 @@ it.each([
   expect(hashOf(record)).not.toBe('_')
   expect(hashOf(record)).toBe(hashOf({ ...record }))
   expect(hashOf(record, { type: 'ink', matrix: IDENTITY })).toBe(hashOf(record))
+})
+
+it('leaves out what the file has measured once a user has chosen the scale of the page', () => {
+  const pageKey = makePageKey({ pageId: 'plan', documentKey: { documentId: 'plans' } })
+  addDocument({ id: 'plans' })
+  setDocumentPages('plans', [{ id: 'plan', index: 0, documentAnnotationsStatus: 'done' }])
+  const annotation = normalizeAnnotation({ id: 'length', type: 'length', scale: METRIC_IDENTITY })
+  const measured = normalizeAnnotation({ id: 'a', type: 'documentReference', referenceId: 'line', annotation })
+  setWholeState(setPageAnnotations(getState(), pageKey, { a: measured }))
+  const drawn = () => getFirstLook(getState(), pageKey, 0).annotations
+  expect(drawn()).toBeNull()
+  setPageScales([{ ...METRIC_IDENTITY, documentId: 'plans', pageId: 'plan', isChosen: true }])
+  expect(drawn()).toEqual([{ ...measured, isHidden: true }])
+  expect(drawn()).toBe(drawn())
 })
 
 it('leaves out what was deleted on a page that nobody has looked at here, and draws its other markups', () => {

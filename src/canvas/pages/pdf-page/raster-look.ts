@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useState } from 'react'
 import { getUserSetting } from '@/account/settings'
 import { sortAnnotations } from '@/annotations/drawing-order'
-import { type AnnotationRecord, isOnlyInFile, isReferenceAnnotation } from '@/annotations/records'
+import { type AnnotationRecord, followsPageScale, isOnlyInFile, isReferenceAnnotation } from '@/annotations/records'
 import { memoizeLast, throttle } from '@/core/async/calls'
 import { type QuarterTurns, quarterTurnsToDegrees } from '@/core/geometry/angles'
 import { IDENTITY_MATRIX } from '@/core/geometry/matrices'
@@ -14,6 +14,7 @@ import { type AnnotationMap, getPageAnnotationMap } from '@/documents/annotation
 import { isCloudDocument } from '@/documents/store/document-records'
 import { getDocumentById } from '@/documents/store/documents-slice'
 import { getLayersOfDocument, type LayerMap } from '@/documents/store/layers'
+import { getPageScale } from '@/documents/store/page-scales'
 import { getPageById } from '@/documents/store/pages-slice'
 import { getActiveLayerId, getHiddenLayerIds, getIsLayerFocusMode } from '@/documents/store/viewer-state'
 import type { LayerRenderOptions } from '@/pdf-worker/contract'
@@ -82,13 +83,27 @@ const selectDrawnWithout = memoizeLast((map: AnnotationMap, lifted: readonly str
   return selectDrawnAnnotations({ ...map, ...Object.fromEntries(hidden) })
 })
 
+const withoutNumbers = new WeakMap<AnnotationMap, AnnotationMap>()
+
+/** Where a user has chosen a scale, the file's picture of what it measured has old numbers: the canvas draws that itself. */
+function leaveOutMeasurements(map: AnnotationMap): AnnotationMap {
+  const known = withoutNumbers.get(map)
+  if (known) return known
+  const measured = Object.values(map).filter(followsPageScale)
+  const hidden = measured.map((record) => [record.id, { ...record, isHidden: true }])
+  const result = hidden.length > 0 ? { ...map, ...Object.fromEntries(hidden) } : map
+  withoutNumbers.set(map, result)
+  return result
+}
+
 const getDrawnAnnotations =
   (pageKey: PageKey, lifted: readonly string[]) =>
   (state: RootState): DrawnAnnotations => {
     const document = getDocumentById(pageKey.documentId)(state)
     const page = getPageById(pageKey.pageId)(state)
-    const map = document && getPageAnnotationMap(state, pageKey)
-    if (!map) return AS_IN_FILE
+    const stored = document && getPageAnnotationMap(state, pageKey)
+    if (!stored) return AS_IN_FILE
+    const map = getPageScale(state, pageKey.pageId)?.isChosen ? leaveOutMeasurements(stored) : stored
     const isLifted = lifted.some((id) => map[id]?.type === 'documentReference')
     const drawn = isLifted ? selectDrawnWithout(map, lifted) : selectDrawnAnnotations(map)
     const isComplete =
