@@ -52,6 +52,18 @@ describe('whoever came by an invitation as an admin', () => {
   })
 })
 
+it('tells whoever came by it the e-mail addresses of others, which a link alone doesn’t', async () => {
+  const { id } = await upload(ann)
+  await ben('GET', `/api/v1/documents/links/${await share(ann, id, 'Reader')}`)
+  const readAddresses = async () => {
+    const { users } = (await ben('GET', `/api/v1/documents/${id}`)).body.document
+    return users.map(({ email }: { email?: string }) => email).sort()
+  }
+  expect(await readAddresses()).toEqual(['ben@test.example', undefined])
+  await accept(await invite(ann, id, 'ben@test.example', 'Collaborator'))
+  expect(await readAddresses()).toEqual(['ann@test.example', 'ben@test.example'])
+})
+
 it('is asked for, and sent, by addresses that are somebody’s', async () => {
   const { id } = await upload(ann)
   const ask = async () => (await ben('POST', `/api/v1/documents/access/${id}`)).status

@@ -32,18 +32,23 @@ const requireNamed = ({ caller }: Pick<AccountCall, 'caller'>) => {
   if (caller.isAnonymous) throw forbidden()
 }
 
-/** Gives access to a document. Whoever has it already keeps the higher role. */
+/** Gives access to a document. Whoever has it already keeps the higher role, and whoever was once invited stays so. */
 export async function share(
   db: Queries,
   documentId: string,
   userId: string,
   role: Role,
+  byLink = false,
 ): Promise<'new' | 'raised' | 'known'> {
   const known = await findRole(db, { documentId, userId })
   if (!known) {
-    await db.insertInto('document_users').values({ document_id: documentId, user_id: userId, role }).execute()
+    await db
+      .insertInto('document_users')
+      .values({ document_id: documentId, user_id: userId, role, by_link: byLink })
+      .execute()
     return 'new'
   }
+  if (!byLink) await changeMembership(db, { documentId, userId }, { by_link: false })
   if (isAtLeast(known, role)) return 'known'
   await changeMembership(db, { documentId, userId }, { role })
   return 'raised'
@@ -65,7 +70,7 @@ async function comeByLink(call: Call, documentId: string, userId: string, role: 
   const known = await findRole(call.db, { documentId, userId })
   if (known && isAtLeast(known, role)) return 'known'
   return changeDocument(call.db, { documentId, userId }, async (db) => ({
-    result: await share(db, documentId, userId, role),
+    result: await share(db, documentId, userId, role, true),
     events: [documentEvent(documentId, 'Shared', { actionUser: userId })],
   }))
 }

@@ -259,4 +259,7 @@ export const MIGRATIONS: readonly string[] = [
     created timestamptz not null default now()
   );
   `,
+  `
+  alter table document_users add column by_link boolean not null default false;
+  `,
 ]

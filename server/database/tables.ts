@@ -61,6 +61,8 @@ interface DocumentUsersTable {
   tags: Generated<string[]>
   accessed: MaybeTime
   modified: MaybeTime
+  /** Nobody has invited them: they came by a link alone. */
+  by_link: Generated<boolean>
 }
 
 interface LinksTable {

@@ -14,6 +14,8 @@ type UsersRow = Selectable<Tables['document_users']>
 
 interface Row extends Selectable<Tables['documents']>, Pick<UsersRow, 'role' | 'tags' | 'accessed'> {
   own_modified: UsersRow['modified']
+  /** Anybody can have come by a link, and have made up an address. */
+  is_unknown: boolean
   page_count: number
   user_count: number
   first_file: string | null
@@ -23,15 +25,15 @@ interface Row extends Selectable<Tables['documents']>, Pick<UsersRow, 'role' | '
 type PersonRow = Pick<UsersRow, 'document_id' | 'user_id' | 'role' | 'accessed'> &
   Pick<Selectable<Tables['users']>, 'given_name' | 'family_name' | 'email' | 'avatar'>
 
-const toPerson = (row: PersonRow, isAnonymous: boolean) => ({
+const toPerson = (row: PersonRow, isOwn: boolean, isTold: boolean) => ({
   id: row.user_id,
   role: row.role,
   firstName: row.given_name,
   lastName: row.family_name,
   fullName: `${row.given_name} ${row.family_name}`.trim(),
   ...(row.avatar && { avatar: row.avatar }),
-  ...(row.accessed && { lastAccessedUtc: row.accessed.toISOString() }),
-  ...(row.email && !isAnonymous && { email: row.email }),
+  ...(isOwn && row.accessed && { lastAccessedUtc: row.accessed.toISOString() }),
+  ...(row.email && (isOwn || isTold) && { email: row.email }),
 })
 
 interface Viewer {
@@ -74,6 +76,7 @@ async function readRows(db: Queries, userId: string, which: Which): Promise<Row[
   const { rows } = await sql<Row>`
     select documents.*, document_users.role, document_users.tags, document_users.accessed,
       document_users.modified as own_modified,
+      document_users.by_link and not (select email_confirmed from users where id = user_id) as is_unknown,
       (select count(*) from pages where pages.document_id = documents.id) as page_count,
       (select count(*) from document_users as others where others.document_id = documents.id) as user_count,
       first.resource_id as first_file, (first.record->>'resourcePageNo')::int as first_page
@@ -91,7 +94,8 @@ async function toRecords(services: Services, viewer: Viewer, rows: readonly Row[
   const shareable = rows.filter(({ role }) => isAtLeast(role, 'Admin') && !viewer.isAnonymous).map(({ id }) => id)
   const [people, links] = await Promise.all([readPeople(services.db, ids, mostPeople), readLinks(services, shareable)])
   return rows.map((row) => {
-    const users = (people.get(row.id) ?? []).map((person) => toPerson(person, viewer.isAnonymous))
+    const isTold = !viewer.isAnonymous && !row.is_unknown
+    const users = (people.get(row.id) ?? []).map((person) => toPerson(person, person.user_id === viewer.id, isTold))
     const owner = users.find(({ id }) => id === row.owner_id)
     return {
       id: row.id,
@@ -118,7 +122,7 @@ async function toRecords(services: Services, viewer: Viewer, rows: readonly Row[
       userLastModifiedUtc: row.own_modified?.toISOString() ?? null,
       deletedUtc: row.deleted?.toISOString() ?? null,
       // It names the owner's account in the drive.
-      source: viewer.isAnonymous && row.source ? { ...row.source, sourceUserEmail: undefined } : row.source,
+      source: row.source && !isTold ? { ...row.source, sourceUserEmail: undefined } : row.source,
     }
   })
 }

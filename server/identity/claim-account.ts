@@ -14,7 +14,7 @@ import { hashSecret } from './secrets'
 const REMEMBERED = 30 * 24 * 3_600_000
 
 const readShared = (db: Queries, userId: string) =>
-  db.selectFrom('document_users').select(['document_id', 'role']).where('user_id', '=', userId).execute()
+  db.selectFrom('document_users').select(['document_id', 'role', 'by_link']).where('user_id', '=', userId).execute()
 
 /** What somebody did before they signed in becomes theirs. */
 export async function claimAccount(
@@ -42,8 +42,8 @@ export async function claimAccount(
       if (isDone) return
       throw notFound()
     }
-    for (const { document_id: documentId, role } of await readShared(transaction, anonymousId)) {
-      await share(transaction, documentId, userId, role)
+    for (const { document_id: documentId, role, by_link } of await readShared(transaction, anonymousId)) {
+      await share(transaction, documentId, userId, role, by_link)
       await sql`update markups set revision = revision + 1,
           author_id = ${userId}, private_to = case when private_to is null then null else ${userId} end
         where document_id = ${documentId} and author_id = ${anonymousId}`.execute(transaction)
