@@ -11,7 +11,7 @@ interface TabTexts {
 export const SETTINGS_TABS = {
   personal: { title: 'Personal information', subtitle: 'Update profile information' },
   activeUsers: { title: 'Active', subtitle: 'People who can use the application now' },
-  disabledUsers: { title: 'Disabled', subtitle: 'People who can no longer use the application' },
+  disabledUsers: { title: 'Disabled', subtitle: 'Former members, who keep their accounts and documents' },
   invitedUsers: { title: 'Invited', subtitle: 'People who haven’t accepted their invitation yet' },
   appSettings: { title: 'View and layout', subtitle: 'Preferences for your best experience' },
 } as const satisfies Record<string, TabTexts>
