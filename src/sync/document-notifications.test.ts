@@ -2,6 +2,8 @@ import { beforeAll, expect, test, vi } from 'vitest'
 import { getState } from '@/core/store/access'
 import { store } from '@/core/store/store'
 import { setCurrentUser } from '@/core/user/current-user'
+import { fetchDocumentAction, fetchDocumentsAction } from '@/documents/operations/document-fetching'
+import { sendOwnChange } from '@/documents/operations/own-changes'
 import { forgetWishes, getDocumentWishes, wishForTags } from '@/documents/store/document-wishes'
 import {
   addDocuments,
@@ -60,4 +62,31 @@ test('tags that are on their way stay when those of another device arrive', asyn
   tell('d3', 'Changed', { tags: ['theirs', 'roof'] })
   await vi.waitFor(() => expect(findDocument('d3')?.tags).toEqual(['mine', 'theirs']))
   forgetWishes(getDocumentWishes(getState()))
+})
+
+test('what the same person does on another device is fetched, but not what this window has sent', async () => {
+  const fetched = vi.mocked(fetchDocumentAction).mockReset().mockResolvedValue()
+  const change = () => tell('d4', 'Changed', { actionUser: 'ann' })
+  await sendOwnChange('d4', async () => change())
+  await expect(sendOwnChange('d4', () => Promise.reject(new Error('Refused')))).rejects.toThrow()
+  expect(fetched).not.toHaveBeenCalled()
+  change()
+  expect(fetched).toHaveBeenCalledExactlyOnceWith({ documentId: 'd4' })
+  tell('d5', 'DocumentAccessed', { actionUser: 'ann' })
+  expect(findDocument('d5')?.openedAt).toBeGreaterThan(0)
+})
+
+test('documents that are made on another device appear: one by itself, hundreds with the list', async () => {
+  const fetched = vi.mocked(fetchDocumentAction).mockReset()
+  fetched.mockImplementation(async ({ documentId }) => addDocuments([{ id: documentId }]))
+  tell('new', 'DocumentListReady')
+  await vi.waitFor(() => expect(findDocument('new')).toBeDefined())
+  const more = ids.map((id) => `new ${id}`)
+  // The list was asked for just before the last one was there.
+  const listed = vi
+    .mocked(fetchDocumentsAction)
+    .mockImplementation(async () => addDocuments(more.slice(1).map((id) => ({ id }))))
+  for (const id of more) tell(id, 'DocumentListReady')
+  await vi.waitFor(() => expect(more.every(findDocument)).toBe(true))
+  expect([listed.mock.calls.length, fetched.mock.calls.length]).toEqual([1, 2])
 })

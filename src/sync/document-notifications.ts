@@ -5,14 +5,20 @@ import { deepEqual } from '@/core/values/deep-equal'
 import { type PageKey, pageKeyOf } from '@/core/values/document-keys'
 import { newUuid } from '@/core/values/ids'
 import { uniqueValues } from '@/core/values/lists'
+import { MINUTE_MS } from '@/core/values/numbers'
 import { getAnnotation } from '@/documents/annotations/collection'
 import type { DocumentHandle } from '@/documents/opening/document-handle'
 import { type BookmarkApiRecord, bookmarkFromApi } from '@/documents/operations/bookmark-requests'
 import { refreshUploadedDocumentAction } from '@/documents/operations/document-edits'
-import { fetchDocumentAction, markAccessRevokedAction } from '@/documents/operations/document-fetching'
+import {
+  fetchDocumentAction,
+  fetchDocumentsAction,
+  markAccessRevokedAction,
+} from '@/documents/operations/document-fetching'
 import { layerAddedAction, layerRemovedAction, layerUpdatedAction } from '@/documents/operations/layer-operations'
 import { type LayerApiRecord, layerFromApi } from '@/documents/operations/layer-requests'
 import { purgeDocuments, removeDocumentAction } from '@/documents/operations/local-removal'
+import { takeEcho } from '@/documents/operations/own-changes'
 import { pageAddedAction, pageDeletedAction, pageUpdatedAction } from '@/documents/operations/page-operations'
 import { bringBackAgain } from '@/documents/operations/set-back-server'
 import { addBookmarks, changeBookmark, removeBookmarks } from '@/documents/store/bookmarks'
@@ -30,6 +36,7 @@ import {
   changeDocuments,
   findDocument,
   restoreDeletedDocuments,
+  setDocumentOpenedAt,
   updateDocument,
 } from '@/documents/store/documents-slice'
 import type { PageApiRecord } from '@/documents/store/page-records'
@@ -71,12 +78,32 @@ interface DocumentPayload {
   readonly tags?: readonly string[]
 }
 
+/** What comes within this time is one change. */
+const MANY_MS = 200
+
 /** Of all windows that hear of a sync, one does it. */
 const tabSyncId = newUuid()
 const syncIdentity = () => `${tabSyncId}-${currentUserId()}`
 
-const unlessOwn = ({ documentId, actionUser }: DocumentPayload) =>
-  actionUser === currentUserId() ? undefined : fetchAgain(documentId)
+const isOwn = ({ actionUser }: DocumentPayload) => actionUser === currentUserId()
+
+/** More at once are fetched as one list. */
+const FEW = 5
+
+let newcomers: string[] = []
+
+/** Another device may be adding hundreds. */
+const fetchNewcomers = throttle(
+  async () => {
+    const ids = newcomers
+    newcomers = []
+    if (ids.length > FEW) await fetchDocumentsAction({ force: true })
+    // The list may have been asked for before.
+    for (const id of ids) if (!findDocument(id)) await fetchAgain(id)
+  },
+  MANY_MS,
+  { eager: true },
+)
 
 type DocumentHandler = (payload: DocumentPayload) => unknown
 
@@ -93,7 +120,12 @@ const DOCUMENT_NOTIFICATION_HANDLERS: Readonly<Record<string, DocumentHandler>> 
   ShareRemoved: ({ documentId, actionUsers }) =>
     actionUsers?.includes(currentUserId()) ? markAccessRevokedAction(documentId) : undefined,
   AccessRevoked: ({ documentId }) => markAccessRevokedAction(documentId),
-  DocumentListReady: ({ documentId }) => dispatch(emitDocumentReady({ documentId })),
+  DocumentListReady({ documentId }) {
+    dispatch(emitDocumentReady({ documentId }))
+    if (findDocument(documentId)) return
+    newcomers.push(documentId)
+    return fetchNewcomers()
+  },
   DocumentMigrated: ({ documentId }) => dispatch(emitDocumentApvReady({ documentId })),
   DocumentModified({ documentId, version, lastModified, actionUsers }) {
     if (version === undefined) return
@@ -107,8 +139,13 @@ const DOCUMENT_NOTIFICATION_HANDLERS: Readonly<Record<string, DocumentHandler>> 
       ...own,
     }))
   },
-  Changed: unlessOwn,
-  DocumentAccessed: unlessOwn,
+  Changed: (payload) => (isOwn(payload) && takeEcho(payload.documentId) ? undefined : fetchAgain(payload.documentId)),
+  DocumentAccessed(payload) {
+    const { documentId } = payload
+    if (!isOwn(payload)) return fetchAgain(documentId)
+    const { openedAt = 0 } = findDocument(documentId) ?? {}
+    if (Date.now() - openedAt > MINUTE_MS) setDocumentOpenedAt(documentId, Date.now())
+  },
   DocumentUploadProgress: ({ documentId, done, listModel }) =>
     done ? refreshUploadedDocumentAction({ documentId, document: listModel ?? {} }) : undefined,
   Upload: ({ documentId, success }) =>
@@ -181,8 +218,6 @@ export function addDocumentNotificationHandler(
 
 /** What the server says of a document that is still on its way there is an echo, but for these. */
 const ABOUT_UPLOADS = new Set(['DocumentListReady', 'Upload'])
-
-const MANY_MS = 200
 
 let gathered: DocumentPayload[] = []
 function handleGathered(name: string): void {

@@ -16,6 +16,7 @@ import { signInAnonymous } from '@/services/session/web-session'
 import { mapRole } from '../store/document-records'
 import { changeDocument, getDocumentById, removeUser, setUserRole } from '../store/documents-slice'
 import type { DocumentRole } from '../store/role-permissions'
+import { sendOwnChange } from './own-changes'
 
 /** Whoever was shut out before and now may come in again. */
 const clearAccessRevoked = (documentId: string): void => changeDocument(documentId, { accessRevoked: undefined })
@@ -71,6 +72,6 @@ export async function changeDocumentUserRole(
 }
 
 export async function removeDocumentUser({ documentId, userId }: PersonTarget): Promise<void> {
-  await removeOnServer({ documentId, userId })
+  await sendOwnChange(documentId, () => removeOnServer({ documentId, userId }))
   removeUser({ documentId, userId })
 }

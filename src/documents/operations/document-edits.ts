@@ -30,10 +30,14 @@ import {
 } from '../store/documents-slice'
 import type { DocumentRole } from '../store/role-permissions'
 import { fetchDocumentAction } from './document-fetching'
+import { sendOwnChange } from './own-changes'
 import { sendDocumentWishes } from './wish-sender'
 
+const sendEdit = (documentId: string, changes: object) =>
+  sendOwnChange(documentId, () => patchDocument({ documentId }, changes))
+
 export async function renameDocumentAction(documentId: string, title: string, isByTheUser = false): Promise<void> {
-  if (isCloudDocument(findDocument(documentId))) await patchDocument({ documentId }, { title })
+  if (isCloudDocument(findDocument(documentId))) await sendEdit(documentId, { title })
   changeDocument(documentId, { title, ...(isByTheUser && { isRenamed: true }) })
 }
 
@@ -102,13 +106,13 @@ export async function updateExternalSyncAction({ documentId, ...settings }: Exte
     sourceUserId,
     sourceUserEmail,
   }
-  await patchDocument({ documentId }, given(patch))
+  await sendEdit(documentId, given(patch))
   const source = findDocument(documentId)?.fileSource
   if (source) changeDocument(documentId, { fileSource: { ...source, ...given(settings) } })
 }
 
 export async function unlinkExternalStorageAction(documentId: string): Promise<void> {
-  await patchDocument({ documentId }, { unlinkExternalStorage: true })
+  await sendEdit(documentId, { unlinkExternalStorage: true })
   changeDocument(documentId, { fileSource: null })
 }
 
