@@ -4,7 +4,6 @@ import { getState } from '@/core/store/access'
 import { ownValue } from '@/core/values/records'
 import { changeDocumentUserRole, removeDocumentUser } from '@/documents/operations/document-access'
 import { createShareLinkAction, deleteShareLinkAction } from '@/documents/operations/document-edits'
-import { requireDocumentAction } from '@/documents/operations/document-fetching'
 import { type DocumentRecord, isCloudDocument } from '@/documents/store/document-records'
 import { can, type DocumentRole } from '@/documents/store/role-permissions'
 import { messageCritical, messageInfo, messageSuccess } from '@/ui/toasts/toasts-slice'
@@ -79,10 +78,6 @@ export const updateUserRoleAndNotify = ({ role, ...target }: PersonTarget & { re
 
 export const revokeUserAccessAndNotify = (target: PersonTarget) =>
   andTell(removeDocumentUser(target), 'User access revoked', 'revoking access')
-
-/** Who has a document and its links comes with its pages. */
-export const requireDocumentWithResources = (documentId: string): Promise<void> =>
-  requireDocumentAction(documentId, { withRemoteResources: true })
 
 export const canInviteToDocument = (document: DocumentRecord | null | undefined): boolean =>
   isCloudDocument(document) &&

@@ -125,12 +125,6 @@ export async function fetchDocumentAction({ documentId, data }: Fetch): Promise<
   setDocumentFromFetch({ document, pages: Object.values(pages) })
 }
 
-export async function requireDocumentAction(documentId: string, { withRemoteResources = false } = {}): Promise<void> {
-  const document = findDocument(documentId)
-  if (document && (!isCloudDocument(document) || !withRemoteResources || document.hasRemoteResources)) return
-  await fetchDocumentAction({ documentId })
-}
-
 async function isUpToDate(document: DocumentRecord | null): Promise<boolean> {
   if (!document?.hasRemoteResources || document.version !== document.cloudVersion) return false
   const { status, headers } = await headDocument({ documentId: document.id })

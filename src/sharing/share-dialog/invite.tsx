@@ -14,7 +14,6 @@ import { IconButton } from '@/ui/kit/button/icon-button'
 import { translate } from '@/ui/messages/lookup'
 import { messageSuccess } from '@/ui/toasts/toasts-slice'
 import { useLinkCopy } from './links'
-import { useDocumentPeople } from './people'
 import { RoleSelect } from './role-select'
 
 const isEmail = (text: string) => /^[^\s@]+@[^\s@]+$/.test(text)
@@ -129,7 +128,6 @@ interface InviteProps {
 
 /** People by their addresses, or a link for anybody */
 export function Invite({ document, invitation, openShareSettings }: InviteProps) {
-  useDocumentPeople(document)
   const { pending, setPending, typed, setTyped, role, setRole, linkRole, setLinkRole } = invitation
   const { copy, field } = useLinkCopy(document.id)
   const emails = uniqueValues([...pending.map(({ address }) => address), ...addressesIn(typed)])

@@ -9,7 +9,7 @@ import { Input } from '@/ui/kit/input/input'
 import { Loading } from '@/ui/kit/loading'
 import { PopConfirm } from '@/ui/kit/popover'
 import { translate } from '@/ui/messages/lookup'
-import { DocumentOwner, useDocumentPeople } from './people'
+import { DocumentOwner } from './people'
 
 /** Copies a link; where the browser refuses, it stands in a field to be copied by hand. */
 export function useLinkCopy(documentId: string) {
@@ -70,7 +70,6 @@ function LinkSetting({ document, role }: LinkSettingProps) {
 
 /** A link for each role: whoever opens it gets that role. */
 export function ShareLinkSettings({ document }: { readonly document: DocumentRecord }) {
-  useDocumentPeople(document)
   return (
     <div className="flex min-h-0 grow flex-col gap-4 overflow-y-auto">
       <div>

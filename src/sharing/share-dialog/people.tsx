@@ -1,9 +1,7 @@
-import { useEffect } from 'react'
 import { getUserFullName } from '@/account/profile'
 import {
   canInviteToDocument,
   canSetDocumentRole,
-  requireDocumentWithResources,
   revokeUserAccessAndNotify,
   updateUserRoleAndNotify,
 } from '@/document-actions/share-access'
@@ -57,15 +55,6 @@ function UserItem({ user, role, documentId, currentUserRole }: UserItemProps) {
   )
 }
 
-/** Fetches who has the document, and its links, as often as another one is shared. */
-export function useDocumentPeople({ id }: DocumentRecord): void {
-  useEffect(() => {
-    requireDocumentWithResources(id).catch((failure) =>
-      console.warn('Fetching the people of a document failed', failure),
-    )
-  }, [id])
-}
-
 /** Who may do most comes first. */
 const GROUPS = ['owner', 'admin', 'collaborator', 'reader'] as const satisfies readonly DocumentRole[]
 
@@ -76,7 +65,6 @@ interface SharedWithProps {
 
 /** Who has the document, by role */
 export function SharedWith({ document, openInvite }: SharedWithProps) {
-  useDocumentPeople(document)
   const { id, users, role: currentUserRole } = document
   const groups = GROUPS.map((role) => ({
     role,

@@ -1,8 +1,9 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { useIsOnline } from '@/account/online'
 import { useStoreSelector } from '@/core/store/access'
 import { canInviteToDocument } from '@/document-actions/share-access'
 import { Thumbnail } from '@/document-actions/thumbnails/thumbnail'
+import { fetchDocumentAction } from '@/documents/operations/document-fetching'
 import { type DocumentRecord, isCloudDocument } from '@/documents/store/document-records'
 import { getDocumentById } from '@/documents/store/documents-slice'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
@@ -25,6 +26,16 @@ const BACK: Readonly<Record<ShareView, { readonly to: ShareView; readonly label:
   share: { to: 'invite', label: 'Back to Invite' },
 }
 
+/** Others share the document, too: what is known here stands until the server has told who has it, and its links. */
+function useSharingNews(documentId: string, isOnline: boolean): void {
+  useEffect(() => {
+    if (!isOnline) return
+    fetchDocumentAction({ documentId }).catch((failure) =>
+      console.warn('Fetching the people of a document failed', failure),
+    )
+  }, [documentId, isOnline])
+}
+
 interface ShareContentProps {
   readonly document: DocumentRecord
   readonly firstView: ShareView
@@ -40,6 +51,7 @@ function ShareContent({ document, firstView }: ShareContentProps) {
   const way = ORDER.indexOf(view) - ORDER.indexOf(before)
   const back = BACK[view]
   const isOnline = useIsOnline()
+  useSharingNews(document.id, isOnline)
   const invitation = useInvitation()
   return (
     <div className="flex min-h-0 grow max-md:flex-col">
