@@ -1,7 +1,9 @@
 import { Suspense, useState } from 'react'
 import type { AnnotationRecord } from '@/annotations/records'
 import { reportError } from '@/core/diagnostics/crash-reporting'
+import { getState } from '@/core/store/access'
 import { buildHyperlinkUri } from '@/documents/store/page-links'
+import { getPageById } from '@/documents/store/pages-slice'
 import { messageSuccess } from '@/ui/toasts/toasts-slice'
 import { useClickSelect } from '../interaction/gestures/use-page-interaction'
 import { snapValueOf } from '../interaction/snapping/snap-result'
@@ -52,8 +54,9 @@ export function HyperlinkTool(page: PageToolProps) {
     return creation.saveCreation({ ...record, uri }, { pageKey: choice?.pageKey ?? pageKey }).catch(reportError)
   }
 
-  const goToLink = ({ pageKey: { page: number } }: LinkAreaChoice) => {
-    if (number - 1 !== pageIndex) viewer?.go({ index: number - 1, fit: 'full' })
+  const goToLink = ({ pageKey: { pageId: linkPageId } }: LinkAreaChoice) => {
+    const page = getPageById(linkPageId)(getState())
+    if (page && linkPageId !== pageKey.pageId) viewer?.go({ page, fit: 'full' })
   }
 
   /** The target of a link that waits for it */

@@ -14,7 +14,7 @@ import { getDocumentHandle } from '@/documents/opening/document-handle'
 import { keepFile } from '@/documents/opening/sample-document'
 import { rotatePagesAction } from '@/documents/operations/page-operations'
 import { addDocument } from '@/documents/store/documents-slice'
-import { getPageAtIndex, setDocumentPages } from '@/documents/store/pages-slice'
+import { deletePages, getPageAtIndex, setDocumentPages } from '@/documents/store/pages-slice'
 import { addActiveTab, updateActiveTab, type ViewSettings } from '@/documents/store/tabs'
 import { find, mount } from '@/ui/kit/mount'
 import { realInput } from '@/ui/kit/real-input'
@@ -235,6 +235,23 @@ it('turns one page for a burst of the wheel where pages are shown one by one', a
   viewer.go(3)
   await vi.waitFor(() => expect(viewer.getCurrentPage()).toBe(3))
   expect([viewer.isPageInScene(3), viewer.isPageInScene(0), viewer.canGoNext()]).toEqual([true, false, false])
+})
+
+it('stays at its page where pages are shown one by one, whichever others are deleted', async () => {
+  const { viewer, documentId } = await open([{}, {}, {}, {}], { continuousMode: false })
+  const [first = '', second = '', third = '', last = ''] = viewer.getPages()
+  const shown = () => viewer.viewport?.getScene()?.items.map(({ key }) => key)
+  viewer.go(3)
+  await vi.waitFor(() => expect(shown()).toEqual([last]))
+  deletePages(documentId, [first])
+  await vi.waitFor(() => expect(viewer.getPages()).toHaveLength(3))
+  expect(shown()).toEqual([last])
+  // Its own place is taken by the one before it.
+  deletePages(documentId, [last])
+  await vi.waitFor(() => expect(shown()).toEqual([third]))
+  deletePages(documentId, [second])
+  await vi.waitFor(() => expect(viewer.getPages()).toEqual([third]))
+  expect(shown()).toEqual([third])
 })
 
 it('fits each page into the view where pages are shown one by one, unless the reader has zoomed in', async () => {

@@ -160,6 +160,17 @@ export function DocumentViewer(props: DocumentViewerProps) {
 const documentKeyLabel = (documentKey: DocumentKey): string =>
   isBookDocumentKey(documentKey) ? `${documentKey.bookId}-${documentKey.rev}` : documentKey.documentId
 
+/** The index of a page that was turned to: it stays in view while pages in front of it come and go. */
+function useTurnedPage(pages: readonly string[]): [index: number, turnTo: (index: number) => void] {
+  const [turned, setTurned] = useState({ index: 0, pages })
+  const turnTo = (index: number) => setTurned({ index, pages })
+  if (turned.pages !== pages && pages.length > 0) {
+    const index = pages.indexOf(turned.pages[turned.index] ?? '')
+    turnTo(index < 0 ? Math.min(turned.index, pages.length - 1) : index)
+  }
+  return [turned.index, turnTo]
+}
+
 /** Lays the pages out as the user wants them. */
 function useViewerState({ documentKey, pages }: DocumentViewerProps): ViewerState {
   const ownPages = useStoreSelector(getDocumentPageIds(documentKey))
@@ -169,7 +180,7 @@ function useViewerState({ documentKey, pages }: DocumentViewerProps): ViewerStat
   const gridColumns = useStoreSelector(getViewSetting('pageLayoutGridColumns'))
   const horizontalLayout = useStoreSelector(getViewSetting('horizontalLayout'))
   const isContinuousWanted = useStoreSelector(getViewSetting('continuousMode'))
-  const [nonContinuousPage, setNonContinuousPage] = useState(0)
+  const [nonContinuousPage, setNonContinuousPage] = useTurnedPage(allPages)
 
   const isDrawing = isBookDocumentKey(documentKey) && documentKey.kind === 'drawing'
   const layout = isDrawing && chosenLayout === 'cover' ? 'double' : chosenLayout

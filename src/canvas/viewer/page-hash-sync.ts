@@ -21,7 +21,7 @@ import type { DocumentViewerInstance } from '../viewport/viewer-interface'
 import { useViewportEventDone } from '../viewport/viewport-context'
 import type { ViewportInstance } from '../viewport/viewport-instance'
 import { parsePageNumberHash, useHashState } from './location-hash'
-import { findPlace, rememberPlace, returnToPlace } from './remembered-place'
+import { findPlace, indexOfPlace, rememberPlace, returnToPlace } from './remembered-place'
 
 /** Long enough that scrolling doesn't fill the address with every page on the way */
 const WRITE_DELAY_MS = 300
@@ -75,13 +75,13 @@ export function usePageHashSync({ documentKey, viewer, viewport, scene }: PageHa
       known.current = hash
       const destination = readDestination(hash)
       focusPart(destination, latestKey.current)
-      const page = findDestinationPage(destination, latestKey.current)
       // Who only comes back to a page sees it as large as all others.
-      if (page && destination.type === 'page' && destination.pageNumber) {
-        const place = findPlace(latestKey.current.documentId)
-        if (place) viewer.go(place.page - 1, { duration: 0, onDone: () => returnToPlace(place, viewport) })
-        else viewer.go(page.index, { duration })
-      } else goToPageDestination(destination, latestKey.current, viewer, duration)
+      const isNumber = destination.type === 'page' && destination.pageNumber
+      const place = isNumber && findPlace(latestKey.current.documentId)
+      const page = isNumber && findDestinationPage(destination, latestKey.current)
+      if (place) viewer.go(indexOfPlace(place), { duration: 0, onDone: () => returnToPlace(place, viewport) })
+      else if (page) viewer.go(page.index, { duration })
+      else goToPageDestination(destination, latestKey.current, viewer, duration)
     }
     if (viewport.getScene() === scene) {
       go()

@@ -1,6 +1,8 @@
 import { invertMatrix, transformPoint } from '@/core/geometry/matrices'
 import { makePoint, offsetPoint, type Point } from '@/core/geometry/points'
 import { getKeptForReload, keepForReload } from '@/core/storage/kept-for-reload'
+import { getState } from '@/core/store/access'
+import { getPageById } from '@/documents/store/pages-slice'
 import type { DocumentViewerInstance } from '../viewport/viewer-interface'
 import type { ViewportInstance } from '../viewport/viewport-instance'
 import { BY_ITSELF } from '../viewport/viewport-motion'
@@ -9,7 +11,10 @@ import { parsePageNumberHash } from './location-hash'
 /** What lies below the middle of the upper edge: lines stay there also when the phone was turned meanwhile. */
 interface Place {
   readonly documentId: string
+  /** Its number, as in the address */
   readonly page: number
+  /** Others may add or delete pages in front of it meanwhile. */
+  readonly pageId?: string
   /** From the page's upper left corner, in scene units */
   readonly offset: Point
   readonly scale: number
@@ -34,7 +39,8 @@ export function rememberPlace(documentId: string, viewer: DocumentViewerInstance
   const edge = makePoint(viewport.center().x, 0)
   const { x, y } = transformPoint(edge, invertMatrix(viewport.getTransformation()))
   const offset = { x: x - item.left, y: y - item.top }
-  const place: Place = { documentId, page: viewer.getCurrentPage() + 1, offset, scale: viewport.getTargetScale() }
+  const page = viewer.getCurrentPage() + 1
+  const place: Place = { documentId, page, pageId: item.key, offset, scale: viewport.getTargetScale() }
   places.set(documentId, place)
   window.history.replaceState({ ...window.history.state, place }, '')
 }
@@ -46,6 +52,9 @@ export function findPlace(documentId: string): Place | undefined {
   if (!isPlace(place) || place.documentId !== documentId) return undefined
   return !hash || place.page === parsePageNumberHash(hash) ? place : undefined
 }
+
+/** Of the page, as the document is now */
+export const indexOfPlace = ({ pageId = '', page }: Place): number => getPageById(pageId)(getState())?.index ?? page - 1
 
 /** Call it once the page is in view. */
 export function returnToPlace(place: Place, viewport: ViewportInstance): void {

@@ -1,7 +1,7 @@
-import { useEffect } from 'react'
+import { useEffect, useMemo } from 'react'
 import { useStoreSelector } from '@/core/store/access'
 import type { DocumentKey } from '@/core/values/document-keys'
-import { getLastClickedPageIndex, setLastClickedPageIndex } from '@/documents/store/viewer-state'
+import { getLastClickedPageId, setLastClickedPageId } from '@/documents/store/viewer-state'
 import type { ViewerScene } from '../viewport/scene'
 import type { DocumentViewerInstance } from '../viewport/viewer-interface'
 import { useViewport, useViewportEvent } from '../viewport/viewport-context'
@@ -21,13 +21,14 @@ export function ViewFollower(props: ViewFollowerProps) {
 }
 
 function Following(props: ViewFollowerProps & { readonly viewport: ViewportInstance }) {
-  const { viewer, viewport } = props
+  const { scene, viewport } = props
   usePageHashSync(props)
 
-  const clicked = useStoreSelector(getLastClickedPageIndex)
+  const clicked = useStoreSelector(getLastClickedPageId)
+  const clickedItem = useMemo(() => scene.items.findIndex(({ key }) => key === clicked), [scene, clicked])
   function forgetWhenGone() {
     if (clicked === null) return
-    if (!viewport.getSceneItemVisibleBox(viewer.getPageSceneIndex(clicked))) setLastClickedPageIndex(null)
+    if (!viewport.getSceneItemVisibleBox(clickedItem)) setLastClickedPageId(null)
   }
   useEffect(forgetWhenGone)
   useViewportEvent(viewport, 'onTransform', forgetWhenGone)

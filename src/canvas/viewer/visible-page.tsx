@@ -4,11 +4,7 @@ import { getState, useStoreSelector } from '@/core/store/access'
 import { type DocumentKey, isMultiBookPartKey, type PageKey, pageKeyOf } from '@/core/values/document-keys'
 import { getBookSelection } from '@/documents/annotations/selection'
 import { getPageById } from '@/documents/store/pages-slice'
-import {
-  getFocusedDocumentPageKey,
-  getLastClickedPageIndex,
-  setLastClickedPageIndex,
-} from '@/documents/store/viewer-state'
+import { getFocusedDocumentPageKey, getLastClickedPageId, setLastClickedPageId } from '@/documents/store/viewer-state'
 import { isOnPage, useToolsAnnotation } from '../toolbox/edited-annotation'
 import type { SceneItem } from '../viewport/scene'
 import { useItemViewportDistance, useViewportEvent } from '../viewport/viewport-context'
@@ -77,8 +73,7 @@ export const VisiblePage = memo(function VisiblePage(props: VisiblePageProps) {
   if (!dimensions) return null
 
   function noteClick() {
-    const clicked = viewport.viewer.getScenePageIndex(itemIndex)
-    if (getLastClickedPageIndex(getState()) !== clicked) setLastClickedPageIndex(clicked)
+    if (getLastClickedPageId(getState()) !== id) setLastClickedPageId(id)
   }
   const place = { pageKey, viewport, viewportIndex: itemIndex, dimensions }
   return (

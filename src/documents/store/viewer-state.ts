@@ -63,7 +63,7 @@ export interface DocumentViewerState {
   readonly hiddenUsers: readonly string[] | null
   /** Colours the markups by their authors. */
   readonly usersColor: boolean
-  readonly lastClickedPageIndex: number | null
+  readonly lastClickedPageId: string | null
   readonly selectionMenu: SelectionMenuState
 }
 
@@ -86,7 +86,7 @@ const DOCUMENT_VIEWER_INITIAL_STATE: DocumentViewerState = {
   hideAnnotations: false,
   hiddenUsers: null,
   usersColor: false,
-  lastClickedPageIndex: null,
+  lastClickedPageId: null,
   selectionMenu: DEFAULT_SELECTION_MENU,
 }
 
@@ -106,7 +106,7 @@ const VIEWER_CHECKS: Checks<DocumentViewerState> = {
   hideAnnotations: isFlag,
   hiddenUsers: isIds,
   usersColor: isFlag,
-  lastClickedPageIndex: isNumber,
+  lastClickedPageId: isText,
   selectionMenu: hasFields({ sections: isMapOf(isFlag) }),
 }
 const parseViewer = recordParser<DocumentViewerState>(VIEWER_CHECKS)
@@ -139,7 +139,7 @@ export const setFocusedDocumentPageKey = defineSetterAction('setFocusedDocumentP
 export const setHiddenUsers = defineSetterAction('setHiddenUsers', 'hiddenUsers', IN_ALL_WINDOWS)
 export const setUsersColor = defineSetterAction('setUsersColor', 'usersColor', IN_ALL_WINDOWS)
 export const setTextSelect = defineSetterAction('setTextSelect', 'textSelect')
-export const setLastClickedPageIndex = defineSetterAction('setLastClickedViewportIndex', 'lastClickedPageIndex')
+export const setLastClickedPageId = defineSetterAction('setLastClickedPageId', 'lastClickedPageId')
 
 const defineMenuSetter = <Field extends keyof SelectionMenuState>(name: string, field: Field) =>
   defineSliceAction(name, (state, value: SelectionMenuState[Field]) => ({
@@ -202,7 +202,7 @@ export const resetSettings = defineSliceAction('resetSettings', (state, document
     activeLayerIdByDocument: { ...activeLayerIdByDocument, [before]: activeLayerId ?? GENERAL },
     contentOpacity: null,
     focusedDocumentPageKey: null,
-    lastClickedPageIndex: null,
+    lastClickedPageId: null,
     hiddenUsers: null,
     isLayerFocusMode: false,
     hideAnnotations: false,
@@ -275,7 +275,7 @@ export const getHiddenLayerIds =
     ownValue(getViewer(state).hiddenLayerIdsByDocument, documentId) ??
     getLayersHiddenAtStart(getLayersOfDocument(documentId)(state))
 export const getFocusedDocumentPageKey = (state: RootState): PageKey | null => getViewer(state).focusedDocumentPageKey
-export const getLastClickedPageIndex = (state: RootState): number | null => getViewer(state).lastClickedPageIndex
+export const getLastClickedPageId = (state: RootState): string | null => getViewer(state).lastClickedPageId
 export const getTextSelect = (state: RootState): TextSelection | null => getViewer(state).textSelect
 
 /** For reducers of others. */

@@ -7,7 +7,7 @@ import { useStoreSelector } from '@/core/store/access'
 import { type DocumentKey, type PageKey, pageKeyOf } from '@/core/values/document-keys'
 import { getPageScale, inUnitsOfPage, type PageScale } from '@/documents/store/page-scales'
 import { getDocumentPageIds, getPageById } from '@/documents/store/pages-slice'
-import { getLastClickedPageIndex } from '@/documents/store/viewer-state'
+import { getLastClickedPageId } from '@/documents/store/viewer-state'
 import { scaleBannerPage } from '@/sync/annotation-intents/scale-banner'
 
 interface VisibleScale {
@@ -24,14 +24,14 @@ export function usePageKey(documentKey: DocumentKey, pageId: string): PageKey | 
   return useMemo(() => (page ? pageKeyOf(documentKey, page) : undefined), [documentKey, page])
 }
 
-export function usePageKeyAt(documentKey: DocumentKey, index: number | null): PageKey | undefined {
-  const pageId = useStoreSelector((state) => getDocumentPageIds(documentKey)(state)[index ?? -1] ?? '')
+export function usePageKeyAt(documentKey: DocumentKey, index: number): PageKey | undefined {
+  const pageId = useStoreSelector((state) => getDocumentPageIds(documentKey)(state)[index] ?? '')
   return usePageKey(documentKey, pageId)
 }
 
 export function useVisibleScale(viewport: ViewportInstance | null, documentKey: DocumentKey): VisibleScale {
   const inView = usePageKeyAt(documentKey, useCurrentPageIndex(viewport))
-  const clicked = usePageKeyAt(documentKey, useStoreSelector(getLastClickedPageIndex))
+  const clicked = usePageKey(documentKey, useStoreSelector(getLastClickedPageId) ?? '')
   const pageKey = clicked ?? inView
   const scale = useStoreSelector((state) => {
     const ofPage = getPageScale(state, pageKey?.pageId)
