@@ -39,6 +39,13 @@ export const readNumber = (text: string): number =>
       .replace(/^[^\d.-]+|(?<=-)\s+|\s(?=\d{3}(?!\d))/g, ''),
   )
 
+/** Whether the browser's language parts decimals with a comma */
+export const usesDecimalComma = (): boolean => (0.5).toLocaleString().includes(',')
+
+/** For a field: as the browser's language has it, but without signs between thousands. `readNumber` takes it for the same. */
+export const writeNumber = (value: number): string =>
+  usesDecimalComma() ? String(value).replace('.', ',') : String(value)
+
 /** With `min` above `max`, `min` wins. */
 export function clamp(value: number, min: number, max: number): number {
   return Math.max(min, Math.min(max, value))

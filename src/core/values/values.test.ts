@@ -1,7 +1,7 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { base64ToUtf8, binaryStringToBytes, bytesToBinaryString, utf8ToBase64 } from './base64'
 import { mapFilter, rangesEqual, truncateList } from './lists'
-import { clamp, isEven, logMapRange, positiveModulo, readNumber, roundTo } from './numbers'
+import { clamp, isEven, logMapRange, positiveModulo, readNumber, roundTo, writeNumber } from './numbers'
 import { omitByValue, shallowEqualObjects } from './records'
 import { formatBytes, percentReduction, scaleToUnit } from './sizes'
 import { isHexColor, joinList, pluralize, splitCamelCase, stringHash, stringHashBase36 } from './text'
@@ -57,6 +57,16 @@ test.each([
   ['abc', Number.NaN],
 ])('reads the typed number "%s"', (text, number) => {
   expect(readNumber(text)).toBe(number)
+})
+
+test.each([
+  ['de', '1234567.25', '1234567,25'],
+  ['en', '-0.125', '-0.125'],
+])('a field in %s shows %s as %s, which is read back as the same', (language, text, written) => {
+  const ofLanguage = (0.5).toLocaleString(language)
+  vi.spyOn(Number.prototype, 'toLocaleString').mockReturnValueOnce(ofLanguage)
+  expect(writeNumber(Number(text))).toBe(written)
+  expect(readNumber(written)).toBe(Number(text))
 })
 
 test('refuses to call fractions even or odd', () => {

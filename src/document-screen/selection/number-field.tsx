@@ -1,5 +1,5 @@
 import { type KeyboardEvent, useRef } from 'react'
-import { clamp, readNumber, roundTo } from '@/core/values/numbers'
+import { clamp, readNumber, roundTo, writeNumber } from '@/core/values/numbers'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'
@@ -97,7 +97,7 @@ export function NumberField({
           inputMode="decimal"
           aria-label={label}
           disabled={disabled}
-          value={typed ?? (pull.shown === null ? '' : String(roundTo(pull.shown)))}
+          value={typed ?? (pull.shown === null ? '' : writeNumber(roundTo(pull.shown)))}
           placeholder={value === null ? translate('selectionMenu.mixed') : undefined}
           onValueChange={type}
           onFocus={(event) => event.currentTarget.select()}

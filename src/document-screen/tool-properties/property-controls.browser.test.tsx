@@ -93,7 +93,7 @@ test('a depth is asked for in the unit of the page, whatever the user measures i
   await vi.waitFor(() => expect(stored('wall')).toMatchObject({ depth: 2.5, depthUnit: 'm' }))
 })
 
-test.each([[[]], [['4']]])(
+test.each([[[]], [['4.50']]])(
   'Escape takes back a depth also after a look at another window, then typed: %s',
   async (more) => {
     const wall = make({ id: 'wall', type: 'area', depth: 1, depthUnit: 'm', scale: METRIC_IDENTITY })
@@ -112,7 +112,7 @@ test.each([[[]], [['4']]])(
     field.element().dispatchEvent(new FocusEvent('focusout', { bubbles: true }))
     dispatchEvent(new FocusEvent('blur'))
     await vi.waitFor(() => expect(stored('wall')).toMatchObject({ depth: 2.5 }))
-    for (const text of more) await field.fill(text)
+    for (const text of more) await userEvent.keyboard(`{Control>}a{/Control}${text}`)
     await userEvent.keyboard('{Escape}')
     await vi.waitFor(() => expect(stored('wall')).toMatchObject({ depth: 1 }))
   },

@@ -1,7 +1,7 @@
 import type { ComponentProps } from 'react'
 import { useStoreSelector } from '@/core/store/access'
 import { isVisibleColor } from '@/core/values/colors'
-import { clamp, readNumber, roundTo } from '@/core/values/numbers'
+import { clamp, readNumber, roundTo, writeNumber } from '@/core/values/numbers'
 import type { EditGroup } from '@/documents/annotations/collection'
 import { COLORED_PARTS, MIN_OPACITY } from '@/sync/style-edits'
 import { opacityTrack } from '@/ui/kit/color-picker/color-sliders'
@@ -41,7 +41,7 @@ export function AmountField({ value, min, max, isMixed: differs, ...rest }: Amou
   }
   return (
     <ValueField
-      text={differs ? '' : String(roundTo(value))}
+      text={differs ? '' : writeNumber(roundTo(value))}
       placeholder={differs ? 'Mixed' : undefined}
       parse={parse}
       {...rest}

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { clamp, readNumber } from '@/core/values/numbers'
+import { clamp, readNumber, roundTo, writeNumber } from '@/core/values/numbers'
 import type { StampMargins } from '@/pdf-worker/contract'
 import { Input } from '@/ui/kit/input/input'
 import { useTypedText } from '@/ui/kit/input/typed-text'
@@ -50,7 +50,7 @@ function MarginBox({ label, unit, value, onChange }: MarginBoxProps) {
         {...WIDE_INPUT}
         aria-label={`${label} (${unit})`}
         inputMode="decimal"
-        value={typed ?? String(Number((value / POINTS[unit]).toFixed(2)))}
+        value={typed ?? writeNumber(roundTo(value / POINTS[unit]))}
         onFocus={({ currentTarget }) => currentTarget.select()}
         onValueChange={type}
         {...leaving}

@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { DEFAULT_QUICK_CHOICES, type ToolDefinition } from '@/annotations/tool-catalogue'
 import { canvasToolUpdate } from '@/canvas/toolbox/current-tool'
 import { closeToolMenu } from '@/canvas/toolbox/tool-menu'
-import { clamp, readNumber, roundTo } from '@/core/values/numbers'
+import { clamp, readNumber, roundTo, writeNumber } from '@/core/values/numbers'
 import { ValueOptions } from '@/ui/kit/input/value-field'
 import { Popover } from '@/ui/kit/popover'
 import { useSeenColor } from '@/ui/kit/seen-color'
@@ -47,7 +47,7 @@ function ThicknessMenu({ value, min, max, options, onChange }: ThicknessMenuProp
           aria-label={translate('canvas.toolProp.thickness')}
           inputMode="decimal"
           className="w-0 flex-1 bg-transparent text-right tabular-nums outline-none"
-          value={typed ?? value}
+          value={typed ?? writeNumber(value)}
           onFocus={({ currentTarget }) => currentTarget.select()}
           onChange={({ currentTarget }) => setTyped(currentTarget.value)}
           onBlur={finish}

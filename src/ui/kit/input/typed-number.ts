@@ -1,12 +1,12 @@
 import type { InputEvent } from 'react'
 import { isFirefox } from '@/core/platform/platform'
-import { withoutThousandsSigns, withPlainDigits } from '@/core/values/numbers'
+import { usesDecimalComma, withoutThousandsSigns, withPlainDigits } from '@/core/values/numbers'
 
 /**
  * Browsers take numbers in the language of their menus, whichever the user wants pages in, and silently leave out what it
  * doesn't know: 52,5 became 525. Firefox takes them in the page's own, which is English.
  */
-const knowsComma = () => !isFirefox() && (0.5).toLocaleString().includes(',')
+const knowsComma = () => !isFirefox() && usesDecimalComma()
 
 /** Not the letter in 1e3, but those in "feet" */
 const UNITS_AND_SPACES = /(?!(?<!\p{L})e(?!\p{L}))[\p{L}\p{So}%'"’′″\s]/giu

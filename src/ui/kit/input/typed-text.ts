@@ -1,4 +1,5 @@
 import { type KeyboardEvent, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { leaveField } from '../dialog/dialog-focus'
 
 /** Enter and Escape leave a field, and do nothing to the form and the window around it. */
@@ -6,7 +7,8 @@ export const leaveByKey = (onEscape: () => void) => (event: KeyboardEvent<HTMLEl
   if (event.key !== 'Enter' && event.key !== 'Escape') return
   event.preventDefault()
   event.stopPropagation()
-  if (event.key === 'Escape') onEscape()
+  // What the field shows when it is left would count again.
+  if (event.key === 'Escape') flushSync(onEscape)
   leaveField(event.currentTarget)
 }
 

@@ -1,5 +1,6 @@
 import { type ComponentProps, type KeyboardEvent, useId, useRef, useState } from 'react'
 import { useMergedRefs } from '@/core/hooks/refs'
+import { writeNumber } from '@/core/values/numbers'
 import { cx } from '../../style/class-names'
 import { leaveField } from '../dialog/dialog-focus'
 import { Popover } from '../popover'
@@ -47,7 +48,7 @@ export const ValueOptions = ({ listId, options, isChosen, unit, onChoose }: Valu
       onPointerDown={(event) => event.preventDefault()}
       onClick={() => onChoose(option)}
     >
-      {option} {unit}
+      {writeNumber(option)} {unit}
     </button>
   ))
 
@@ -77,12 +78,12 @@ export function ValueField({
   function show(next: boolean) {
     if (options.length > 0) setIsOpen(next)
   }
+  const current = parse(typed ?? text) ?? Number.NaN
   /** The next number of the list stands in the field as if it had been typed. */
   function walk(step: 1 | -1) {
-    const current = parse(typed ?? text) ?? Number.NaN
     const next =
       step > 0 ? options.find((option) => !(option <= current)) : options.findLast((option) => !(option >= current))
-    if (next !== undefined) type(next)
+    if (next !== undefined) type(writeNumber(next))
     show(true)
   }
   function handleKey(event: KeyboardEvent<HTMLInputElement>) {
@@ -118,7 +119,7 @@ export function ValueField({
               role: 'combobox',
               'aria-expanded': isOpen,
               'aria-controls': isOpen ? listId : undefined,
-              'aria-activedescendant': isOpen ? `${listId}-${typed ?? text}` : undefined,
+              'aria-activedescendant': isOpen ? `${listId}-${current}` : undefined,
             })}
             inputMode="decimal"
             autoComplete="off"
@@ -160,7 +161,7 @@ export function ValueField({
         <ValueOptions
           listId={listId}
           options={options}
-          isChosen={(option) => String(option) === (typed ?? text)}
+          isChosen={(option) => option === current}
           unit={unit}
           onChoose={(option) => {
             forget()
