@@ -137,3 +137,22 @@ it.each([
   document.removePage(1)
   expect(picturesIn(document)).toEqual(pictures)
 })
+
+it('keeps what drawings and annotations take from the list of their page, though they have one of their own', async () => {
+  const file = samplePdf([{ content: '/Outer Do', entries: '/Annots[1005 0 R]' }, { content: '/Other Do' }], {
+    inherited: `/MediaBox[0 0 9 9]${ALL}`,
+    objects: {
+      1000: '<</XObject<</Outer 1001 0 R/Deep 1003 0 R/Seal 1004 0 R/Other 1007 0 R>>>>',
+      1001: form('/Resources<</XObject<</Inner 1002 0 R>>>>', '/Inner Do'),
+      1002: form('', '/Deep Do'),
+      1003: picture('a1'),
+      1004: picture('b1'),
+      1005: '<</Subtype/Stamp/Rect[0 0 9 9]/AP<</N 1006 0 R>>>>',
+      1006: form('/Resources<</ExtGState<<>>>>', '/Seal Do'),
+      1007: picture('a2'),
+    },
+  })
+  const document = await EngineDocument.open(file)
+  document.removePage(1)
+  expect(picturesIn(document)).toEqual(['a1', 'b1'])
+})

@@ -180,9 +180,9 @@ export function giveOwnResources(document: EngineDocument, sharers: Sharers) {
         const names = namesOf(stream)
         if (!names && !own) return undefined
         for (const key of names ?? []) {
-          if (isListed(key, own)) continue
-          used.add(key)
-          for (const [, inner] of innerOf(resources).get(key) ?? []) parts.add(inner)
+          const list = own && isListed(key, own) ? own : resources
+          if (list === resources) used.add(key)
+          for (const [, inner] of innerOf(list).get(key) ?? []) parts.add(inner)
         }
       }
     }
@@ -207,10 +207,7 @@ export function giveOwnResources(document: EngineDocument, sharers: Sharers) {
   }
   for (const page of document.pages) {
     const looks = page.annotations.flatMap(looksOf)
-    enter(
-      page.dictionary,
-      looks.filter((look) => !look.has('Resources')),
-    )
+    enter(page.dictionary, looks)
     waiting.push(...looks)
   }
   for (let drawing = waiting.pop(); drawing; drawing = waiting.pop()) enter(drawing)
