@@ -8,6 +8,10 @@ const COMMON: Readonly<Record<string, string>> = {
   '\u{25fc}': '\u25a0',
   '\u{1f78e}': '\u25a1',
   '\u{1f78f}': '\u25a1',
+  '\u{1f790}': '\u25a1',
+  '\u{1f79f}': '\u25c6',
+  '\u{1f53e}': '\u25cb',
+  '\u{2b58}': '\u25cb',
   '\u{1f5f6}': '\u2717',
   '\u{1f5f7}': '\u2612',
   '\u{1f5f9}': '\u2611',
@@ -21,15 +25,22 @@ const COMMON: Readonly<Record<string, string>> = {
 }
 
 /** Bullets, boxes and check marks of forms, and the arrows that are typed as "-->" and "==>" */
-const MARKS = new Set([0xa7, 0xa8, 0xd8, 0xe0, 0xe8, 0xfb, 0xfc, 0xfd, 0xfe])
-const BULLET = 0xb7
+const MARKS = '§¨Øàèûüýþ'
+/**
+ * With which lists, addresses and forms begin: more bullets and arrows, stars, scissors, telephones, letters, hands. The
+ * others are rarely seen there, but "≥" is in many tables.
+ */
+const FIRST_SIGNS = `${MARKS}"#()*?FJLlmnopqrstuvwx¡«ßáâð`
 
 /** Office programs write all symbols in one font where the right one is missing: their place tells which it was. */
 function symbolFont(font: string, code: number, isFirst: boolean): string {
   const [, name, number] = /(symbol|wingdings|webdings) ?([23])?/i.exec(font) ?? []
   if (name && !/opensymbol/i.test(font)) return number ? `${name} ${number}` : name
-  return MARKS.has(code) || (isFirst && code !== BULLET) ? 'wingdings' : 'symbol'
+  return (isFirst ? FIRST_SIGNS : MARKS).includes(String.fromCharCode(code)) ? 'wingdings' : 'symbol'
 }
+
+/** The font of Greek letters has nothing at these places, and office programs draw a bullet there. */
+const isBulletInstead = (font: string, code: number) => /^symbol$/i.test(font) && code >= 0x95 && code <= 0x9f
 
 /** Fonts of symbols have places of their own for them, where no other font has anything. */
 function readSymbol(letter: LineLetter, isFirst: boolean): LineLetter {
@@ -38,11 +49,17 @@ function readSymbol(letter: LineLetter, isFirst: boolean): LineLetter {
   // Some files say "ü" for a check mark.
   if (!isOwn && !(place > 0x20 && place < 0x100 && /wingdings|webdings/i.test(letter.font))) return letter
   const code = place % 0x100
-  const sign = (codePoint(symbolFont(letter.font, code, isFirst), code) ?? codePoint('wingdings', code))?.string
+  const font = symbolFont(letter.font, code, isFirst)
+  if (isBulletInstead(font, code)) return { ...letter, text: '•', font: '' }
+  const sign = (codePoint(font, code) ?? codePoint('wingdings', code))?.string
   return sign ? { ...letter, text: COMMON[sign] ?? sign, font: '' } : letter
 }
 
+/** A bullet or the like, but no letter of a formula: "λ = 5" */
+const isAlone = ([, second, third]: TextLine['letters']) =>
+  second?.text === ' ' && !/[=<>≈≤≥\uf03d]/.test(third?.text ?? '')
+
 export const readSymbols = (line: TextLine): TextLine => ({
   ...line,
-  letters: line.letters.map((letter, index) => readSymbol(letter, index === 0 && line.letters[1]?.text === ' ')),
+  letters: line.letters.map((letter, index) => readSymbol(letter, index === 0 && isAlone(line.letters))),
 })
