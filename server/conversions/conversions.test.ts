@@ -96,6 +96,10 @@ it('reads text in its order, page by page, and shows drawings where they can be 
 it.each([
   ['OpenSymbol', 'F0B7 0020 F061 F0FC', '• α✓'],
   ['OpenSymbol', 'F0A7 0020 F0AE', '▪ →'],
+  ['OpenSymbol', 'F095 0020 F095', '• •'],
+  ['OpenSymbol', 'F0B3 0020 F06C', '≥ λ'],
+  ['OpenSymbol', 'F06C 0020 003D', 'λ ='],
+  ['OpenSymbol', 'F06C 0020 F08C', '● ➊'],
   ['Wingdings-Regular', 'F0D8 0020 00FE', '➢ ☑'],
 ])('signs of %s that no other font has are written as all know them: %s', async (font, signs, text) => {
   const codes = signs.split(' ').map((sign, index) => `<${index + 41}><${sign}>`)
@@ -110,14 +114,20 @@ it.each([
   expect(new TextDecoder().decode(written).trim()).toBe(text)
 })
 
-it('a scan keeps the form in which it is stored', async () => {
+it.each([
+  ['a scan keeps', 'q 200 0 0 300 0 0 cm /I Do Q', 'jpeg'],
+  ['a photo between lines of text keeps', 'BT /F1 9 Tf 20 250 Td (Above) Tj ET q 90 0 0 90 50 50 cm /I Do Q', 'jpeg'],
+  ['a photo with words on it loses', 'q 90 0 0 90 50 50 cm /I Do Q BT /F1 9 Tf 60 90 Td (Kitchen) Tj ET', 'png'],
+])('%s the form in which it is stored', async (_name, content, type) => {
   const jpeg = '\xff\xd8\xff and so on'
   const picture =
     '/Type/XObject/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray/Filter/DCTDecode'
-  const page = { content: 'q 200 0 0 300 0 0 cm /I Do Q', entries: '/Resources<</XObject<</I 1000 0 R>>>>' }
-  const scan = samplePdf([page], { objects: { 1000: [picture, jpeg] } })
-  const written = new TextDecoder().decode(await convert('pdf', 'html', scan))
-  expect(written).toContain(`data:image/jpeg;base64,${Buffer.from(jpeg, 'latin1').toString('base64')}`)
+  const page = { content, entries: '/Resources<</Font<</F1 3 0 R>>/XObject<</I 1000 0 R>>>>' }
+  const file = samplePdf([page], { inherited: '/MediaBox[0 0 200 300]', objects: { 1000: [picture, jpeg] } })
+  const written = new TextDecoder().decode(await convert('pdf', 'html', file))
+  const [, kind, bytes] = /data:image\/(\w+);base64,([^"]*)/.exec(written) ?? []
+  expect(kind).toBe(type)
+  if (type === 'jpeg') expect(bytes).toBe(Buffer.from(jpeg, 'latin1').toString('base64'))
 })
 
 it('stops what nobody waits for any more, and goes on with the next', async () => {

@@ -12,8 +12,6 @@ import {
   rectWidth,
   unionRects,
 } from '@/core/geometry/rectangles'
-import { readContent } from '@/engine/content'
-import { nameOf, type PdfDictionary } from '@/engine/objects/values'
 import type { EnginePage } from '@/engine/page'
 import { eachPageSegment } from '@/engine/page-paths'
 import { eachPlacedPicture } from '@/engine/placed-pictures'
@@ -80,26 +78,6 @@ function findDrawings(page: EnginePage): Drawing[] {
     drawings.push({ box, segments, slanted })
   }
   return drawings
-}
-
-const PLACING = new Set(['q', 'Q', 'cm', 'Do'])
-
-/** The picture that is all of a page, upright and whole. Anything else there would be missing without the page. */
-export function findScan(page: EnginePage): PdfDictionary | undefined {
-  const content = [...readContent(page.content)]
-  const shown = content.filter(({ operator }) => operator === 'Do')
-  const isBare = page.annotations.length === 0 && content.every(({ operator }) => PLACING.has(operator))
-  if (!isBare || shown.length !== 1) return undefined
-  const { width, height, matrix: view } = page.view()
-  let scan: PdfDictionary | undefined
-  eachPlacedPicture([page], (picture, matrix) => {
-    const [a, b, c, d, e, f] = multiplyMatrices(matrix, view)
-    const isWhole = [a - width, b, c, d + height, e, f - height].every((distance) => Math.abs(distance) < 1)
-    // A form may hold more than its picture.
-    const isShown = page.resources?.dictionary('XObject')?.dictionary(nameOf(shown[0]?.operands[0])) === picture
-    if (isWhole && isShown) scan = picture
-  })
-  return scan
 }
 
 function findPictures(page: EnginePage): ViewRect[] {

@@ -2,39 +2,38 @@ import { readFileSync, writeFileSync } from 'node:fs'
 import { EngineDocument } from '@/engine/document'
 import { drawPageRegion } from '@/engine/drawing'
 import type { EnginePage } from '@/engine/page'
-import { isPlainJpeg } from '@/engine/pictures'
 import { answerJobs } from '../files/pdf-jobs'
 import { encodePng } from '../files/png'
-import { findScan } from './figures'
 import { type Figure, readFlowingPage } from './flowing-pages'
 import { toOfficeDocument } from './office-document'
 import type { PdfQuestion, PdfSummary } from './pdf-reader'
+import { findPhoto } from './photos'
 import { toWebPage } from './web-page'
 import { type DrawnFigure, toPlainText, type WrittenPage } from './written-pages'
 
 /** Pixels a point: 200 to the inch */
 const ZOOM = 200 / 72
 const MAX_SIDE = 3000
+/** About as many as a photo takes that is drawn anew */
+const BYTES_A_PIXEL = 2
 
-function drawFigure(page: EnginePage, { box }: Figure): DrawnFigure {
+async function drawFigure(page: EnginePage, { box }: Figure): Promise<DrawnFigure> {
   const [width, height] = [box.right - box.left, box.bottom - box.top]
-  const scan = findScan(page)
-  // Drawn anew, it would take several times the room.
-  if (scan && isPlainJpeg(scan)) return { kind: 'figure', bytes: scan.encodedData(), type: 'image/jpeg', width, height }
   const zoom = Math.min(ZOOM, MAX_SIDE / Math.max(width, height))
   const [across, down] = [Math.ceil(width * zoom), Math.ceil(height * zoom)]
+  const photo = await findPhoto(page, box, across * down * BYTES_A_PIXEL)
+  if (photo) return { kind: 'figure', bytes: photo, type: 'image/jpeg', width, height }
   const corner = { left: Math.floor(box.left * zoom), top: Math.floor(box.top * zoom) }
   const region = { zoom, rotation: 0, ...corner, width: across, height: down } as const
   const bytes = drawPageRegion(page, region, { patience: 30_000 }, (pixels) => encodePng(pixels, across, down))
   return { kind: 'figure', bytes, type: 'image/png', width, height }
 }
 
-function writePage(page: EnginePage, withFigures: boolean): WrittenPage {
+async function writePage(page: EnginePage, withFigures: boolean): Promise<WrittenPage> {
   const flowing = readFlowingPage(page, { withFigures })
-  return {
-    ...flowing,
-    blocks: flowing.blocks.map((block) => (block.kind === 'text' ? block : drawFigure(page, block))),
-  }
+  const blocks: WrittenPage['blocks'][number][] = []
+  for (const block of flowing.blocks) blocks.push(block.kind === 'text' ? block : await drawFigure(page, block))
+  return { ...flowing, blocks }
 }
 
 /** A few are drawn to see whether there is anything on them. */
@@ -71,7 +70,8 @@ async function answer({ path, wanted, scale = 1 }: PdfQuestion): Promise<unknown
     if (wanted === 'opening') return document.pages.length
     if (wanted === 'archive') keepBookmarks(document, path)
     if (wanted === 'summary' || wanted === 'archive') return summarize(document)
-    const pages = document.pages.map((page) => writePage(page, wanted !== 'txt'))
+    const pages: WrittenPage[] = []
+    for (const page of document.pages) pages.push(await writePage(page, wanted !== 'txt'))
     if (wanted === 'txt') return toPlainText(pages)
     return wanted === 'html' ? toWebPage(pages) : toOfficeDocument(pages, scale)
   } finally {

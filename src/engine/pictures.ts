@@ -54,8 +54,10 @@ export function encodePng(pixels: Uint8ClampedArray, width: number, height: numb
 export function isPlainJpeg(picture: PdfDictionary): boolean {
   const filters = picture.name('Filter') ?? (picture.list('Filter')?.length === 1 ? 'list' : '')
   if (filters !== 'DCTDecode' && filters !== 'list') return false
-  if (picture.encodedData()[0] !== 0xff || picture.has('SMask') || picture.has('Mask') || picture.has('Decode'))
-    return false
+  // The list may name another one, such as JPEG 2000, whose files begin with the same byte.
+  const [first, second] = picture.encodedData()
+  if (first !== 0xff || second !== 0xd8) return false
+  if (['SMask', 'Mask', 'Decode'].some((key) => picture.has(key))) return false
   const space = picture.name('ColorSpace') ?? ''
   const profile = picture.list('ColorSpace')?.[1] as PdfDictionary | undefined
   return space === 'DeviceRGB' || space === 'DeviceGray' || [1, 3].includes(profile?.number?.('N') ?? 0)
