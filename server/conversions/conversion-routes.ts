@@ -1,5 +1,5 @@
 import { hasFields, isText } from '@/core/values/checks'
-import { TookTooLong } from '../files/worker-pool'
+import { MachineBusy } from '../files/worker-pool'
 import { type Call, forAccounts, forEverybody, type Routes } from '../http/call'
 import { ApiFailure, invalid, isNoRoom } from '../http/failures'
 import { createLimit } from '../http/limits'
@@ -30,7 +30,7 @@ async function convert(call: Call, person: string): Promise<Response> {
       if (failure instanceof ApiFailure || isNoRoom(failure)) throw failure
       console.error('A conversion failed:', (failure as Error).message)
       const errorMessage =
-        failure instanceof TookTooLong ? `${failure.message} Trying again may help.` : 'It could not be read.'
+        failure instanceof MachineBusy ? `${failure.message} Trying again may help.` : 'It could not be read.'
       throw new ApiFailure(422, { errorMessage })
     } finally {
       await files.discard(path)

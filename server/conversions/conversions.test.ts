@@ -9,7 +9,7 @@ import { loadNodeEngine } from '@/engine/node-engine'
 import { readPlainText } from '@/engine/page-characters'
 import { samplePdf } from '@/engine/sample-pdf'
 import { readTextLines } from '@/pdf-worker/text-lines'
-import { TookTooLong } from '../files/worker-pool'
+import { OutOfMemory, TookTooLong } from '../files/worker-pool'
 import { startTestServer } from '../testing/test-server'
 import { createConverter } from './converter'
 import { createPdfReader, type PdfReader } from './pdf-reader'
@@ -259,14 +259,16 @@ it.runIf(has.office)('a program sees its files, but neither the machine, nor the
   expect(seen).not.toMatch(/the key|^(home|root|srv|eth0|written)$|NODE_|VITEST/m)
 })
 
-it('knows what has only taken too long, and ends it', async () => {
+it('knows what is no fault of the file, and ends what takes too long', async () => {
   const silent = { on: () => undefined, postMessage: () => undefined, terminate: () => undefined }
   await expect(createPdfReader(() => silent, { patience: 1 }).summarize('a')).rejects.toThrow(TookTooLong)
   if (!has.office) return
   const duration = String(600 + Math.random())
-  await withFolder((folder) =>
-    expect(runShutIn(folder, ['sleep', duration], AbortSignal.timeout(1000))).rejects.toThrow(TookTooLong),
-  )
+  await withFolder(async (folder) => {
+    await expect(runShutIn(folder, ['sleep', duration], AbortSignal.timeout(1000))).rejects.toThrow(TookTooLong)
+    const killed = ['sh', '-c', 'exit 137']
+    await expect(runShutIn(folder, killed, AbortSignal.timeout(60_000))).rejects.toThrow(OutOfMemory)
+  })
   expect(spawnSync('pgrep', ['-f', `sleep ${duration}`], { encoding: 'utf8' }).stdout).toBe('')
 })
 

@@ -1,6 +1,9 @@
+import { execFile } from 'node:child_process'
 import { mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { promisify } from 'node:util'
+import { isNoRoom } from '../http/failures'
 import { runShutIn } from './shut-in'
 
 const PATIENCE = 60_000
@@ -30,19 +33,29 @@ async function clearLeftFolders(): Promise<void> {
     if (found && found.mtimeMs < Date.now() - LEFT_MS) await rm(path, { recursive: true, force: true })
   }
 }
-clearLeftFolders().catch((failure: Error) => console.warn('Old conversions were not cleared:', failure.message))
+const clear = () =>
+  clearLeftFolders().catch((failure: Error) => console.warn('Old conversions were not cleared:', failure.message))
+void clear()
+// What was being converted when the last server was killed is too young now.
+setTimeout(clear, LEFT_MS + 1000).unref()
 
 const PROGRAMS = { office: 'soffice', ghostscript: 'gs' } as const
 
 export type Program = keyof typeof PROGRAMS
 
-const isThere = (name: Program) =>
-  withFolder((folder) =>
-    runShutIn(folder, ['/bin/sh', '-c', `command -v ${PROGRAMS[name]}`], AbortSignal.timeout(PATIENCE)),
-  ).then(
-    () => true,
-    () => false,
-  )
+function isThere(name: Program): Promise<boolean> {
+  const [shell, ...words] = ['/bin/sh', '-c', `command -v ${PROGRAMS[name]}`] as const
+  return withFolder((folder) => runShutIn(folder, [shell, ...words], AbortSignal.timeout(PATIENCE)))
+    .catch((failure) => {
+      // There will be room again.
+      if (!isNoRoom(failure)) throw failure
+      return promisify(execFile)(shell, words)
+    })
+    .then(
+      () => true,
+      () => false,
+    )
+}
 
 /** Which are on this machine and can be shut in. Looked up while the database starts. */
 export const foundPrograms: Promise<Readonly<Record<Program, boolean>>> = Promise.all([

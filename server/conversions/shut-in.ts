@@ -1,7 +1,7 @@
 import { execFile } from 'node:child_process'
 import { promisify } from 'node:util'
 import { LIMIT_MEMORY, PROGRAM_KB } from '../files/memory-limit'
-import { TookTooLong } from '../files/worker-pool'
+import { OutOfMemory, TookTooLong } from '../files/worker-pool'
 
 const run = promisify(execFile)
 
@@ -44,6 +44,9 @@ cd /work
 exec setpriv --bounding-set=-all --inh-caps=-all --no-new-privs "$@"
 `
 
+/** How a shell tells that a program was ended by SIGKILL */
+const KILLED = 137
+
 const ENVIRONMENT = { PATH: '/usr/bin:/bin:/usr/sbin:/sbin', HOME: '/tmp', LANG: 'C.UTF-8' }
 
 /**
@@ -59,6 +62,7 @@ export async function runShutIn(folder: string, command: readonly string[], end:
   end.addEventListener('abort', () => running.child.kill('SIGKILL'), { once: true })
   await running.catch(({ code, stderr = '' }: { code?: unknown; stderr?: string }) => {
     if (end.aborted) throw new TookTooLong()
+    if (code === KILLED) throw new OutOfMemory()
     // Its last words: the whole command would fill the log.
     throw new Error(`${command[0]} ended with ${code}. ${stderr.trim().split('\n').at(-1)?.slice(0, 300)}`)
   })

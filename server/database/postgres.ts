@@ -8,7 +8,7 @@ import { platform } from 'node:process'
 import { setTimeout as delay } from 'node:timers/promises'
 import { promisify } from 'node:util'
 import pg from 'pg'
-import { keepSecret, newSecret } from '../identity/secrets'
+import { keepSecret, makePrivate, newSecret } from '../identity/secrets'
 import { callOf } from './postgres-programs'
 
 const run = promisify(execFile)
@@ -102,6 +102,8 @@ async function prepareFiles(folder: string, options: DatabaseOptions): Promise<F
       left.map((name) => rm(join(folder, name), { recursive: true, force: true, maxRetries: 5 })),
     )
   }
+  // It refuses to start where others may look into its files.
+  makePrivate(data, 0o700)
   return { ...options, folder, data, note: join(data, 'postmaster.pid'), password }
 }
 

@@ -2,17 +2,24 @@ import { createFairQueue } from './fair-queue'
 
 /** A process, or a thread */
 export interface Worker {
-  on(event: 'message' | 'error' | 'exit', listener: (what: unknown) => void): unknown
+  on(event: 'message' | 'error' | 'exit', listener: (what: unknown, signal?: unknown) => void): unknown
   postMessage(job: unknown): unknown
   terminate(): unknown
 }
 
-/** Perhaps the machine was busy. */
-export class TookTooLong extends Error {
+/** Perhaps the machine was busy: the next try may have more luck. */
+export class MachineBusy extends Error {}
+
+export class TookTooLong extends MachineBusy {
   override readonly message = 'It took too long.'
 }
 
-type Answer<Result> = { readonly result: Result } | { readonly failure: string; readonly code?: string } | TookTooLong
+/** The system has ended it: it does so to whoever takes most when all memory is used up. */
+export class OutOfMemory extends MachineBusy {
+  override readonly message = 'The server had too little memory.'
+}
+
+type Answer<Result> = { readonly result: Result } | { readonly failure: string; readonly code?: string } | MachineBusy
 
 /** What a worker says of a job that it couldn't do */
 export class JobFailure extends Error {
@@ -34,13 +41,15 @@ function createHand<Job, Result>(startWorker: () => Worker, patience: number) {
     const started = startWorker()
     // These stay: a worker that has lost its listeners once never answers again.
     started.on('message', (answer) => finish?.(answer as Answer<Result>))
-    const end = (failure: string) => {
+    const end = (answer: Answer<Result>) => {
       if (worker !== started) return
       worker = undefined
-      finish?.({ failure })
+      finish?.(answer)
     }
-    started.on('error', (failure) => end(String(failure)))
-    started.on('exit', () => end('It was too much.'))
+    started.on('error', (failure) => end({ failure: String(failure) }))
+    started.on('exit', (_code, signal) =>
+      end(signal === 'SIGKILL' ? new OutOfMemory() : { failure: 'It was too much.' }),
+    )
     return started
   }
 
@@ -60,7 +69,7 @@ function createHand<Job, Result>(startWorker: () => Worker, patience: number) {
     })
     end.removeEventListener('abort', stop)
     finish = undefined
-    if (answer instanceof TookTooLong) throw answer
+    if (answer instanceof MachineBusy) throw answer
     if ('result' in answer) return answer.result
     throw new JobFailure(answer.failure, answer.code)
   }

@@ -1,5 +1,5 @@
 import { createCipheriv, createDecipheriv, createHash, randomBytes, scrypt, timingSafeEqual } from 'node:crypto'
-import { existsSync, linkSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { chmodSync, existsSync, linkSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { promisify } from 'node:util'
 import { createFairQueue } from '../files/fair-queue'
 
@@ -42,6 +42,13 @@ export const newSecret = (): string => randomBytes(24).toString('base64url')
 /** For what is long and random already: nobody can guess it from its hash. */
 export const hashSecret = (secret: string): Buffer => createHash('sha256').update(secret).digest()
 
+/** Somebody may have opened all of the folder to everybody. What belongs to somebody else stays as it is. */
+export function makePrivate(path: string, mode: number): void {
+  try {
+    chmodSync(path, mode)
+  } catch {}
+}
+
 /** A secret that all servers with this folder have in common. Whichever starts first makes it, whole or not at all. */
 export function keepSecret(file: string, make: () => string | Buffer): Buffer {
   if (!existsSync(file)) {
@@ -55,6 +62,7 @@ export function keepSecret(file: string, make: () => string | Buffer): Buffer {
     }
     rmSync(own, { force: true })
   }
+  makePrivate(file, 0o600)
   return readFileSync(file)
 }
 
