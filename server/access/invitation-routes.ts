@@ -13,7 +13,7 @@ import { hashSecret, newSecret } from '../identity/secrets'
 import { sendMail } from '../mail/mails'
 import { isAtLeast, parseRole, requireAccess } from './access'
 import { invitationToken } from './link-tokens'
-import { findRole, INVITATION_TIME, isDecidedSince } from './membership'
+import { findRole, INVITATION_TIME, isDecidedSince, isWayIn } from './membership'
 import { share } from './people-routes'
 
 const mails = createLimit(200, 24 * 3600, 'You can invite 200 people a day.')
@@ -31,7 +31,7 @@ async function findInvitation({ db, params }: Call, userId?: string) {
     .select(['documents.title', 'documents.owner_id'])
     .where('token_hash', '=', hashSecret(params.token ?? ''))
     .where('kind', '=', 'invitation')
-    .where('expires', '>', sql<Date>`now()`)
+    .where((row) => row.or([row('expires', '>', sql<Date>`now()`), isWayIn]))
     .where('documents.deleted', 'is', null)
     .executeTakeFirst()
   // It holds once, but whoever has used it may open it again: on another device, before they sign in there.
@@ -170,10 +170,10 @@ export const invitationRoutes: Routes = {
         .set({ used_by: call.caller.id })
         .where('token_hash', '=', token_hash)
         .where((row) => row.or([row('used_by', 'is', null), row('used_by', '=', call.caller.id)]))
-        .returning(['role', 'expires'])
+        .returning(['role', 'expires', sql<boolean>`expires > now()`.as('isOpen')])
         .executeTakeFirst()
       if (!invitation) throw notFound(INVALID)
-      if (!(await isDecidedSince(db, person, invitation.expires)))
+      if (invitation.isOpen && !(await isDecidedSince(db, person, invitation.expires)))
         await share(db, documentId, call.caller.id, invitation.role ?? 'Reader')
       else if (!(await findRole(db, person))) throw notFound(INVALID)
       return { result: undefined, events: [documentEvent(documentId, 'Shared', { actionUser: call.caller.id })] }

@@ -1,7 +1,11 @@
 import { once } from 'node:events'
 import { request } from 'node:http'
+import { sql } from 'kysely'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { newId } from '@/core/values/ids'
+import { sweep } from '../database/sweeping'
+import type { PagePictures } from '../files/page-pictures'
+import type { FileStore } from '../files/store'
 import { hashSecret } from '../identity/secrets'
 import { share, upload } from '../testing/documents'
 import { type Caller, startTestServer } from '../testing/test-server'
@@ -85,6 +89,33 @@ it('leads whoever has used it to the document again, also from a device where th
   const details = await fetch(`${server.url}/api/v1/documents/invitationdetails/${token}`)
   expect([details.status, (await accept(token)).body.documentId]).toEqual([200, id])
   expect((await ann('POST', `/api/v1/documents/consumeinvitation/${token}`)).status).toBe(404)
+})
+
+it('leads whoever has used it there for as long as they have the document, and gives them no more than they have', async () => {
+  const { id } = await upload(ann)
+  const cleo = await server.register('cleo')
+  await cleo('POST', `/api/v1/documents/consumeinvitation/${await invite(ann, id, 'cleo@test.example', 'Admin')}`)
+  // To another address, so nothing that is decided about Ben changes it.
+  const used = await invite(cleo, id, 'ben@elsewhere.example', 'Admin')
+  await accept(used)
+  const unused = await invite(ann, id, 'ben@elsewhere.example', 'Admin')
+  const cleoId = (await cleo('GET', '/identity/userinfo')).body.sub
+  await ann('DELETE', `/api/v1/documents/${id}/users/${cleoId}`)
+  await ann('POST', `/api/v1/documents/${id}/users/${benId}`, { role: 'Reader' })
+  const later = async () => {
+    await sql`update tickets set expires = expires - interval '31 days'`.execute(server.db)
+    const files = { async *list() {}, sweep: async () => {} }
+    await sweep(server.db, files as Partial<FileStore> as FileStore, files as Partial<PagePictures> as PagePictures)
+  }
+  await later()
+  const roleNow = async () => (await ben('GET', `/api/v1/documents/${id}`)).body.document?.role
+  expect([(await accept(unused)).status, (await accept(used)).body.documentId, await roleNow()]).toEqual([
+    404,
+    id,
+    'Reader',
+  ])
+  await ann('DELETE', `/api/v1/documents/${id}/users/${benId}`)
+  expect((await accept(used)).status).toBe(404)
 })
 
 it.each([

@@ -59,9 +59,15 @@ export async function isDecidedSince(db: Queries, { documentId, userId }: Member
   return decision !== undefined
 }
 
+/** The way in stays, by the mail that somebody has kept, while they have the document. It gives them nothing new. */
+export const isWayIn = sql<boolean>`(tickets.kind = 'invitation' and exists (select from document_users
+  where document_users.document_id = tickets.document_id and user_id = tickets.used_by))`
+
 const invitationsTo = (documentId: string) => sql`kind = 'invitation' and document_id = ${documentId}`
 /** Somebody may open their mails with another account, too. */
 const isMailedTo = (userId: string) => sql`lower(email) = (select lower(email) from users where id = ${userId})`
+/** Whoever has come by one that this person wrote keeps it. */
+const isOpenOneBy = (userId: string) => sql`created_by = ${userId} and coalesce(used_by, ${userId}) = ${userId}`
 
 /** Somebody decided what this person may: no earlier invitation gives more. */
 export async function setRole(db: Queries, { documentId, userId }: Membership, role: Role): Promise<void> {
@@ -71,7 +77,7 @@ export async function setRole(db: Queries, { documentId, userId }: Membership, r
   await sql`update tickets set role = ${role}
     where ${invitationsTo(documentId)} and ${isMailedTo(userId)} and role = any(${higher})`.execute(db)
   if (!isAtLeast(role, 'Admin'))
-    await sql`delete from tickets where ${invitationsTo(documentId)} and created_by = ${userId}`.execute(db)
+    await sql`delete from tickets where ${invitationsTo(documentId)} and ${isOpenOneBy(userId)}`.execute(db)
 }
 
 /** Whoever is out finds no way back by an invitation, nor by one that they wrote themselves. */
@@ -79,5 +85,5 @@ export async function endMembership(db: Queries, { documentId, userId }: Members
   await db.deleteFrom('document_users').where('document_id', '=', documentId).where('user_id', '=', userId).execute()
   await noteDecision(db, { documentId, userId })
   await sql`delete from tickets
-    where ${invitationsTo(documentId)} and (created_by = ${userId} or ${isMailedTo(userId)})`.execute(db)
+    where ${invitationsTo(documentId)} and (${isOpenOneBy(userId)} or ${isMailedTo(userId)})`.execute(db)
 }

@@ -1,5 +1,6 @@
 import { sql } from 'kysely'
 import { uniqueValues } from '@/core/values/lists'
+import { isWayIn } from '../access/membership'
 import { deleteForGood } from '../documents/delete-for-good'
 import type { PagePictures } from '../files/page-pictures'
 import type { FileStore } from '../files/store'
@@ -67,7 +68,7 @@ export async function sweep(db: Database, files: FileStore, pictures: PagePictur
   await sql`delete from events where created < now() - interval '1 day'
     and created < (select max(created) from events)`.execute(db)
   await sql`delete from commands where created < now() - interval '30 days'`.execute(db)
-  await sql`delete from tickets where expires < now()`.execute(db)
+  await sql`delete from tickets where expires < now() and not ${isWayIn}`.execute(db)
   await sql`delete from member_invites where created < now() - interval '30 days'`.execute(db)
   await sql`delete from oidc where expires < now()`.execute(db)
   await sql`delete from mails where created < now() - interval '30 days'`.execute(db)
