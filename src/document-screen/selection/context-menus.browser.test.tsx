@@ -42,14 +42,15 @@ function Page() {
   return <SampleToolPage toolId="select" openContextMenu={menu?.open} closeContextMenu={menu?.close} />
 }
 
+const DIMENSIONS = pageDimensionsFromCrop([0, 800, 600, 0], 0)
+
 /** The words lie on the page beside its markups. */
 function PageWithWords() {
-  const dimensions = pageDimensionsFromCrop([0, 800, 600, 0], 0)
   return (
     <>
       <Page />
       <div data-page={0}>
-        <TextHighlights pageKey={SAMPLE_PAGE} pageIndex={0} dimensions={dimensions} />
+        <TextHighlights pageKey={SAMPLE_PAGE} pageIndex={0} dimensions={DIMENSIONS} />
       </div>
     </>
   )
@@ -62,7 +63,7 @@ async function open(markups: readonly AnnotationRecord[], selection: readonly st
   const map = Object.fromEntries(markups.map((markup) => [markup.id, markup]))
   setWholeState(setPageSelection(setPageAnnotations(getState(), SAMPLE_PAGE, map), SAMPLE_PAGE, selection))
   addDocument({ id: SAMPLE_PAGE.documentId, title: '', role: 'owner' })
-  setDocumentPages(SAMPLE_PAGE.documentId, [{ id: SAMPLE_PAGE.pageId, index: 0 }])
+  setDocumentPages(SAMPLE_PAGE.documentId, [{ id: SAMPLE_PAGE.pageId, index: 0, dimensions: DIMENSIONS }])
   mount(
     <CanvasContextMenuRoot>
       <div style={{ width: 800, height: 800 }}>
