@@ -29,9 +29,12 @@ describe('documents', () => {
     const found = (await ann('GET', `/api/v1/documents/${id}`)).body.document
     expect(found.pages).toMatchObject([{ ...document.pages[0], revision: 1 }])
     const { uri } = (await ann('GET', `/api/v1/documents/${id}/uri`)).body
-    expect(await (await fetch(uri)).text()).toBe(ONE_PAGE)
+    const file = await fetch(uri)
+    expect(await file.text()).toBe(ONE_PAGE)
     const picture = await fetch(found.thumbnail)
     expect([picture.status, picture.headers.get('Content-Type')]).toEqual([200, 'image/png'])
+    // On a shared computer, the next person would find them in the browser's cache.
+    expect([file, picture].map(({ headers }) => headers.get('Cache-Control'))).toEqual(['no-store', 'no-store'])
   })
 
   it('are nobody else’s', async () => {

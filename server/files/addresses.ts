@@ -24,7 +24,7 @@ export function createFileAddresses({ key, publicUrl }: Pick<Settings, 'key' | '
   return {
     make(signed: Signed): string {
       const hours = signed.page === undefined ? 2 : PICTURE_HOURS + 1
-      // The same address for an hour: browsers keep what they have fetched.
+      // The same for an hour: a list of documents that is asked for again says nothing new.
       const end = new Date((Math.floor(Date.now() / HOUR) + hours) * HOUR).toISOString()
       const query = new URLSearchParams({ by: signed.by, se: end, sig: sign(textOf(signed, end)) })
       if (signed.page !== undefined) query.set('page', String(signed.page))

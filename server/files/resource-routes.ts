@@ -74,6 +74,7 @@ function readRange(header: string | null, size: number): { start: number; end: n
   return start <= end ? { start, end } : undefined
 }
 
+/** The page keeps what it has fetched, until its user signs out. The browser's own copies would stay for whoever comes next. */
 async function sendFile({ files, request }: Call, hash: string, size: number, type: string): Promise<Response> {
   const range = readRange(request.headers.get('Range'), size)
   const body = await files.read(hash, range)
@@ -82,7 +83,6 @@ async function sendFile({ files, request }: Call, hash: string, size: number, ty
     ...HEADERS,
     'Content-Type': type,
     'Content-Length': String(length),
-    'Cache-Control': 'private, max-age=86400',
     'Accept-Ranges': 'bytes',
     ...(range && { 'Content-Range': `bytes ${range.start}-${range.end}/${size}` }),
   }
@@ -110,7 +110,9 @@ export const resourceRoutes: Routes = {
       .where('item', '=', 'avatar')
       .executeTakeFirst()
     if (!file) throw notFound()
-    return sendFile(call, file.hash, file.size, file.type)
+    const answer = await sendFile(call, file.hash, file.size, file.type)
+    answer.headers.set('Cache-Control', 'private, max-age=86400')
+    return answer
   }),
   'GET /files/:fileId': withoutToken(async (call) => {
     const { fileId = '' } = call.params
@@ -124,8 +126,7 @@ export const resourceRoutes: Routes = {
     if (signed.page === undefined || isPicture(file.type)) return sendFile(call, file.hash, file.size, file.type)
     try {
       const png = await call.pictures.read(file.hash, signed.page, signed.by)
-      const headers = { ...HEADERS, 'Content-Type': 'image/png', 'Cache-Control': 'private, max-age=86400' }
-      return new Response(Buffer.from(png), { headers })
+      return new Response(Buffer.from(png), { headers: { ...HEADERS, 'Content-Type': 'image/png' } })
     } catch {
       throw notFound()
     }
