@@ -14,6 +14,7 @@ import { isUploadWanted } from '@/documents/store/document-records'
 import { getDocumentWishes } from '@/documents/store/document-wishes'
 import { getDocumentById, getDocumentEntries, getDocumentsFetchStatus } from '@/documents/store/documents-slice'
 import { takeBackDocuments } from '@/documents/store/waiting-documents'
+import { limitCloudFiles } from '@/sync/cloud-files'
 import { listenDocumentNotifications } from '@/sync/document-notifications'
 import { onHubConnectionStart, reconnectLiveHub } from '@/sync/live-hub'
 import { connectMarkups } from '@/sync/markup-connection'
@@ -68,6 +69,7 @@ const goOnWithUploads = memoizeLast((documents: ReturnType<typeof getDocumentEnt
 /** From here on, whoever is signed in has their documents as the server has them. */
 export function connectCloud(): void {
   watchServerStarts()
+  limitCloudFiles()
   let isStart = true
   let userId: string | undefined
   let stopListening: (() => void) | undefined

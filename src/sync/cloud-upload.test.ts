@@ -516,6 +516,8 @@ test('what others bring back to a server has its maker’s name; deleted then, i
   const setBack = await server.backUp()
   await changeAndUpload(window, id, () => draw(window, id, 'later'))
   const [others, sleeping] = [await openElsewhere(id, bill), await openElsewhere(id)]
+  // There, its file has made room for others.
+  await others.do((app) => app.deleteStoredFiles(id))
   await setBack()
   await comeBack(others)
   expect(await findOnServer(id, 'later')).toMatchObject({ annotation: { author: 'ann Test' } })

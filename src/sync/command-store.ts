@@ -1,5 +1,6 @@
 import { isTextType } from '@/annotations/kinds'
 import type { AnnotationRecord } from '@/annotations/records'
+import { withRoomOnDisk } from '@/core/storage/disk-space'
 import { createKeyValueStore, type KeyValueRecord } from '@/core/storage/key-value-store'
 import { parse } from '@/core/store/stored-records'
 import { makePageKey, type PageKey } from '@/core/values/document-keys'
@@ -90,10 +91,12 @@ async function storeSome(commands: readonly QueuedCommand[]): Promise<void> {
   const byRecord = groupedBy(commands.map(toStored), ({ id }) => recordOf(id))
   const records = [...byRecord].map(([key, together]) => toRecord(key, together))
   await database.writeAtOnce(records).catch(() =>
-    // The database wasn't open yet.
-    database.transaction((stored) => {
-      for (const record of records) stored.put(record).catch(() => {})
-    }, 'readwrite'),
+    // The database wasn't open yet, or the disk is full.
+    withRoomOnDisk(() =>
+      database.transaction((stored) => {
+        for (const record of records) stored.put(record).catch(() => {})
+      }, 'readwrite'),
+    ),
   )
 }
 

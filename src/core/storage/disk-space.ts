@@ -1,6 +1,6 @@
 const caches: (() => Promise<unknown>)[] = []
 
-/** Takes the function that empties a store of what can be made again, such as pictures of pages. */
+/** Takes a function that deletes what can be had again, such as pictures of pages. What is missed least comes first. */
 export const addDiskCache = (clear: () => Promise<unknown>) => void caches.push(clear)
 
 /** A disk that fills up while the browser writes is an unknown error to it, which names the cause in its text. */
@@ -9,13 +9,15 @@ export function isFullDisk(failure: unknown): boolean {
   return name === 'QuotaExceededError' || message.includes('NO_SPACE')
 }
 
-/** What the user made comes before all that is kept for speed: that goes when the disk is full. */
+/** What the user made comes before all that can be had again: when the disk is full, that goes until there is room. */
 export async function withRoomOnDisk<T>(write: () => Promise<T>): Promise<T> {
-  try {
-    return await write()
-  } catch (failure) {
-    if (!isFullDisk(failure)) throw failure
-    await Promise.allSettled(caches.map((clear) => clear()))
-    return write()
+  for (const clear of caches) {
+    try {
+      return await write()
+    } catch (failure) {
+      if (!isFullDisk(failure)) throw failure
+      await clear().catch((problem) => console.warn('Making room on this device failed', problem))
+    }
   }
+  return write()
 }

@@ -4,6 +4,7 @@ import { NotFoundError, UnexpectedError } from '@/core/errors'
 import { fromKeptBlob, type KeptBlob, toKeptBlob } from '@/core/files/kept-blobs'
 import { createResourceManager } from '@/core/files/resource-manager'
 import { loadImageElement } from '@/core/images/load'
+import { withRoomOnDisk } from '@/core/storage/disk-space'
 import { createKeyValueStore } from '@/core/storage/key-value-store'
 import type { DocumentKey } from '@/core/values/document-keys'
 import { resourcePath } from '@/services/endpoints'
@@ -56,7 +57,7 @@ export async function saveAnnotationResource(
   documentKey?: DocumentKey,
 ): Promise<void> {
   const data = { file: await toKeptBlob(file) }
-  await annotationResourceStore.set(String(key), documentKey ? { documentKey, data } : { data })
+  await withRoomOnDisk(() => annotationResourceStore.set(String(key), documentKey ? { documentKey, data } : { data }))
 }
 
 const fetchDownloadUri = httpGet<{ uri?: string }>(resourcePath)

@@ -60,6 +60,9 @@ const dispatchHere = (action: StoreAction) => dispatch({ ...action, noBroadcast:
 /** How many still need the data of a document, whatever the screen shows. */
 const inUse = new Map<string, number>()
 
+/** On the screen of this window, or being exported, searched, drawn … */
+export const isUsedHere = (documentId: string): boolean => isOpenHere(documentId) || inUse.has(documentId)
+
 // ---- out of memory ----
 
 /** A pen that never rests could keep us writing. */
@@ -70,7 +73,7 @@ function canBeOffloaded(document: DocumentRecord | null, state: RootState): docu
   // What was done to the pages of a combined document is undone with the others at hand.
   if (document.isVirtual) return false
   // The user may be back, here or in another tab.
-  if (isOpenHere(document.id) || isOpenedElsewhere(document.id) || inUse.has(document.id)) return false
+  if (isUsedHere(document.id) || isOpenedElsewhere(document.id)) return false
   return getDocumentPageIds(document.id)(state).length > 0
 }
 
@@ -244,7 +247,7 @@ onOpenedElsewhere((documentId) => {
 
 // Also when this tab opened it while the other one put it away: what it took over is gone from the saved state.
 onSavedElsewhere((documentId) => {
-  if (isOpenHere(documentId) || inUse.has(documentId)) bringBack({ documentId }).catch(() => {})
+  if (isUsedHere(documentId)) bringBack({ documentId }).catch(() => {})
 })
 
 /** Brings back what is known of a document's pages. True when there was something, so that it can be offloaded again. */

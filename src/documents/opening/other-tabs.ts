@@ -1,3 +1,4 @@
+import { delayResolve } from '@/core/async/calls'
 import { createTabChannel } from '@/core/messaging/tab-channel'
 
 interface Messages {
@@ -72,6 +73,19 @@ export function noteLeft(documentId: string): void {
 
 export function noteOffloaded(documentId: string): void {
   loadedHere.delete(documentId)
+}
+
+/** A window that is busy answers late; one that the browser has put to sleep doesn't. */
+const ANSWERS_MS = 500
+
+/** The documents on the screens of other windows at this moment */
+export async function findOpenElsewhere(): Promise<ReadonlySet<string>> {
+  const found = new Set<string>()
+  const stop = channel?.on('alsoOpen', ({ value = '' }) => void found.add(value))
+  channel?.emit('hello')
+  await delayResolve(undefined, ANSWERS_MS)
+  stop?.()
+  return found
 }
 
 /** To be called when the saved state says so, too. */

@@ -6,6 +6,7 @@ import { store } from '@/core/store/store'
 import { getCurrentUser } from '@/core/user/current-user'
 import { setAuthHooks } from '@/services/http-client'
 import { fetchServerStarts, type ServerStart } from '@/services/server-starts'
+import { hasMarkupsHere } from '../opening/document-offload'
 import { hasFilesHere } from '../storage/browser-storage'
 import { type DocumentRecord, isCloudDocument, isDocumentDeleted } from '../store/document-records'
 import { changeDocuments, findDocument, getDocumentEntries } from '../store/documents-slice'
@@ -29,13 +30,16 @@ const serverStart = defineStore(store, {
 const findLoss = ({ updatedAt = 0 }: DocumentRecord, starts: readonly ServerStart[]): number | undefined =>
   starts.find(({ at, lastChange }) => lastChange < updatedAt && updatedAt < at)?.lastChange
 
+/** Its files may have made room for others since. */
+const wasEverOpen = async (id: string): Promise<boolean> => (await hasFilesHere(id)) || hasMarkupsHere(id)
+
 /** What the server has lost of them may be nowhere but here: they are this device's again, and go there anew. */
 async function takeBackLost(starts: readonly ServerStart[]): Promise<void> {
   const lost = new Map<string, number>()
   for (const document of Object.values(getDocumentEntries(getState()))) {
     const lostSince = findLoss(document, starts)
     const isKnownWhole = isCloudDocument(document) && document.hasRemoteResources && !isDocumentDeleted(document)
-    if (lostSince && isKnownWhole && (await hasFilesHere(document.id))) lost.set(document.id, lostSince)
+    if (lostSince && isKnownWhole && (await wasEverOpen(document.id))) lost.set(document.id, lostSince)
   }
   const { id: ownerId } = getCurrentUser(getState())
   const changeOf = ([id, lostSince]: readonly [string, number]) => {

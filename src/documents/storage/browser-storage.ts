@@ -1,8 +1,10 @@
 import { once } from '@/core/async/calls'
 import { UnexpectedError } from '@/core/errors'
+import { Listeners } from '@/core/messaging/listeners'
 import { isAppleSafari, isWebKit } from '@/core/platform/platform'
 import { withRoomOnDisk } from '@/core/storage/disk-space'
 import { createKeyValueStore, type KeyValueRecord } from '@/core/storage/key-value-store'
+import { uniqueValues } from '@/core/values/lists'
 import { deletePageThumbnails } from './page-thumbnails'
 
 type FileData = Blob | ArrayBuffer | Uint8Array<ArrayBuffer>
@@ -22,6 +24,10 @@ export const documentStore = createKeyValueStore<StoredDocument>('documentStore'
   upgrade: createKeyValueStore.valKeyIndex('documentId'),
 })
 if (typeof window === 'object') Object.assign(window, { documentDb: documentStore })
+
+const written = new Listeners()
+/** Hears of each file that this device keeps from now on. */
+export const onFileKept = written.add
 
 /** The last write of each key that is still on its way; a read waits for it. */
 const pendingWrites = new Map<string, Promise<unknown>>()
@@ -106,6 +112,7 @@ export function putDocumentFile(
     if (pendingWrites.get(key) === end) pendingWrites.delete(key)
   }
   end.then(forget, forget)
+  write.then(() => written.trigger()).catch(() => {})
   return write
 }
 
@@ -168,11 +175,23 @@ export async function restoreStoredDocument(sourceKey: string, targetKey: string
 export const listStoredDocumentRecords = (documentId: string): Promise<KeyValueRecord<StoredDocument>[]> =>
   documentStore.transaction((records) => records.index('documentId').getAll(documentId))
 
-/** Deletes in one go the document's own file and all that belong to it. */
-const deleteStoredDocumentRecords = (documentId: string): Promise<void> =>
+/** The ids of all documents that have files here */
+export const findOwnersOfFiles = (): Promise<string[]> =>
   documentStore.transaction(async (records) => {
-    const keys = await records.index('documentId').getAllKeys(documentId)
-    await Promise.all([documentId, ...keys].map((key) => records.delete(key)))
+    const ids: string[] = []
+    // Without the files themselves, which one browser would read for it
+    let cursor = await records.index('documentId').openKeyCursor(null, 'nextunique')
+    for (; cursor; cursor = await cursor.continue()) ids.push(String(cursor.key))
+    return ids
+  })
+
+/** Deletes in one go the document's own file and all that belong to it; gives their keys. */
+export const deleteStoredFiles = (documentId: string): Promise<string[]> =>
+  documentStore.transaction(async (records) => {
+    const belonging = await records.index('documentId').getAllKeys(documentId)
+    const keys = uniqueValues([documentId, ...belonging.map(String)])
+    await Promise.all(keys.map((key) => records.delete(key)))
+    return keys
   }, 'readwrite')
 
 export const deleteStoredRecord = (key: string): Promise<unknown> => documentStore.del(key)
@@ -182,7 +201,7 @@ export async function deleteStoredDocument(
   documentId: string,
   { includePageThumbnails = true, includesResources = true } = {},
 ): Promise<void> {
-  if (includesResources) await deleteStoredDocumentRecords(documentId)
+  if (includesResources) await deleteStoredFiles(documentId)
   else await deleteStoredRecord(documentId)
   if (includePageThumbnails) await deletePageThumbnails(documentId)
 }
