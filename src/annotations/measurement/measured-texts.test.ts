@@ -44,3 +44,8 @@ test.each([
 ])('what somebody has written stays: %o %s', (shape, content) => {
   expect(withoutMeasuredText(normalizeAnnotation({ ...shape, scale, content })).content).toBe(content)
 })
+
+test('on a long sheet, whose units are larger than points, the value is that of the sheet', () => {
+  const measured = normalizeAnnotation({ ...line, scale, content: '7.06 m' })
+  expect([withoutMeasuredText(measured).content, withoutMeasuredText(measured, 2).content]).toEqual(['7.06 m', ''])
+})

@@ -44,13 +44,14 @@ function readFeetAndInches(text: string): Reading[] {
 const FILE_ACCURACY = 1e-3
 
 /** Whether a measurement's text is nothing but its value, by the scale that it brings along. */
-function saysItsValue({ content, type, scale, geometry = [], matrix, strokeWidth, version }: AnnotationRecord) {
+function saysItsValue(measurement: AnnotationRecord, pointsPerUnit: number | undefined) {
+  const { content, type, scale, geometry = [], matrix, strokeWidth, version } = measurement
   const text = content?.trim()
   const power = isAreaType(type) ? 2 : 1
   if (!text || !scale || (power === 1 && !isLengthType(type))) return false
   const points = pathToPoints(transformPathRaw(geometry, matrix))
   return [...readDecimal(text), ...readFeetAndInches(text)].some((said) => {
-    const own = { ...scale, unit: said.unit }
+    const own = { ...scale, unit: said.unit, ...(pointsPerUnit && { pointsPerUnit }) }
     const value =
       power === 2 ? scaledArea(own, points, type, strokeWidth, version) : scaledPerimeter(points, own, false)
     return said.power === power && Math.abs(said.value - value) <= said.step / 2 + value * FILE_ACCURACY
@@ -61,5 +62,5 @@ function saysItsValue({ content, type, scale, geometry = [], matrix, strokeWidth
  * Other programs write what they have measured as the markup's text. It would stay when the scale changes, or the shape;
  * captions, lists and files have the value by themselves.
  */
-export const withoutMeasuredText = (annotation: AnnotationRecord): AnnotationRecord =>
-  saysItsValue(annotation) ? { ...annotation, content: '' } : annotation
+export const withoutMeasuredText = (annotation: AnnotationRecord, pointsPerUnit?: number): AnnotationRecord =>
+  saysItsValue(annotation, pointsPerUnit) ? { ...annotation, content: '' } : annotation

@@ -85,7 +85,7 @@ async function toInnerAnnotation(
   })
   if (!parsed) throw new UnexpectedError('Damaged annotation')
   const { created, userId, zOrder, revision, page, ...inner } = parsed
-  return withoutMeasuredText(inner as AnnotationRecord)
+  return inner as AnnotationRecord
 }
 
 /** Hides a markup of the file. */
@@ -125,6 +125,8 @@ async function prepareFileAnnotation(
   const layer = layerReferenceId ? layers.find(({ referenceId }) => referenceId === layerReferenceId) : undefined
   if (layer?.isAnnotationsDeleted) return [makeDereference(item, pageId, userId)]
 
+  const inner = await toInnerAnnotation(documentId, annotation, idFor(pageId, item, 'own'))
+  const { pointsPerUnit } = getPageById(pageId)(getState())?.dimensions ?? {}
   const reference: ReferenceAnnotation = {
     ...normalizeAnnotation({
       ...fields,
@@ -134,7 +136,7 @@ async function prepareFileAnnotation(
       pageId,
       userId,
       layerId: layer && !layer.isDeleted ? layer.id : null,
-      annotation: await toInnerAnnotation(documentId, annotation, idFor(pageId, item, 'own')),
+      annotation: withoutMeasuredText(inner, pointsPerUnit),
     }),
     created: created ?? '',
   }

@@ -18,6 +18,7 @@ import {
 } from '@/documents/annotations/change-intents'
 import { getPageAnnotationMap } from '@/documents/annotations/collection'
 import type { AnnotationChange, HistoryOptions } from '@/documents/annotations/history'
+import { getPageById } from '@/documents/store/pages-slice'
 import {
   applyPasteProps,
   assignPasteGroup,
@@ -141,9 +142,10 @@ export const createAnnotationsWithSelection = (pageKey: PageKey, annotations: On
 export async function clearAnnotationScales(pageKey: PageKey): Result {
   const measurements = Object.values(getPageAnnotationMap(getState(), pageKey) ?? {}).filter(followsPageScale)
   if (measurements.length === 0) return undefined
+  const { pointsPerUnit } = getPageById(pageKey.pageId)(getState())?.dimensions ?? {}
   const changes = measurements.map((before) => {
     // Earlier versions kept the measured text of other programs with the markup.
-    const { scale: _own, ...after } = withoutMeasuredText(flattenReferenceAnnotation(before))
+    const { scale: _own, ...after } = withoutMeasuredText(flattenReferenceAnnotation(before), pointsPerUnit)
     return replaceChange(pageKey, { before, after })
   })
   return commit(pageKey, changes, undefined, { skipHistory: true })
