@@ -72,7 +72,8 @@ describe('the scale of a page', () => {
     const measure = document.page(0).dictionary.dictionaries('VP')[0]?.dictionary('Measure')
     expect(measure?.dictionaries('X')[0]?.number('C')).toBeCloseTo((2 * 50 * 0.0254) / 72)
     measure?.remove('__QLScale')
-    expect(readPageMeasurementScale(document, 0)?.factor).toBeCloseTo(50)
+    measure?.dictionaries('X')[0]?.set('C', 0.03527778)
+    expect(readPageMeasurementScale(document, 0)?.factor).toBe(50)
   })
 
   it('is unknown on a page without one', async () => {

@@ -4,7 +4,7 @@
 import { formatScaleRatioLabel, type MeasurementScale } from '@/annotations/measurement/scales'
 import { isMeasurementUnit, type UnitId, unitsMap } from '@/annotations/measurement/units'
 import { type EdgeRect, rectArea, rectCenter, rectContainsPoint } from '@/core/geometry/rectangles'
-import { roundTo } from '@/core/values/numbers'
+import { roundTo, roundToDigits } from '@/core/values/numbers'
 import type { EngineDocument } from '@/engine/document'
 import { name, type PdfDictionary, type PdfFields, type PdfInput } from '@/engine/objects/values'
 import type { EnginePage } from '@/engine/page'
@@ -89,6 +89,12 @@ const UNIT_SYMBOLS: Readonly<Record<string, UnitId>> = { "'": 'ft', '′': 'ft',
 
 const isFraction = (format: PdfDictionary | undefined) => (format?.name('F') ?? format?.text('F')) === 'F'
 
+/** Files have seven digits of 1:100, and an area is told with more. */
+function withoutFileRounding(factor: number): number {
+  const plain = roundToDigits(factor)
+  return Math.abs(factor / plain - 1) < 1e-6 ? plain : factor
+}
+
 /** The scale that another program wrote, from the way in which it shows lengths. */
 function readNumberFormats(measure: PdfDictionary, pointsPerUnit: number): MeasurementScale | null {
   const [first, second] = measure.dictionaries('X')
@@ -104,7 +110,8 @@ function readNumberFormats(measure: PdfDictionary, pointsPerUnit: number): Measu
       : plain === 'in'
         ? 'fractional_in'
         : plain
-  const factor = (first.number('C') ?? 1) / (isMeasurementUnit(unit) ? unitsMap[unit] : 1) / pointsPerUnit
+  const perPoint = (first.number('C') ?? 1) / pointsPerUnit
+  const factor = withoutFileRounding(perPoint / (isMeasurementUnit(unit) ? unitsMap[unit] : 1))
   const steps = last?.number('D')
   return {
     id: '1',
