@@ -158,6 +158,23 @@ describe('markups on the real clipboard', () => {
     expect((await getAnnotationResourceBlob(reference?.key ?? ''))?.type).toBe('image/png')
     expect(markups(page)[0]?.resourceReferences?.[0]?.key).not.toBe(reference?.key)
   })
+
+  it('are left out where their pictures are only in another browser, and the user is told', async () => {
+    const [page] = pages
+    if (!page) return
+    const fromElsewhere = [
+      square(20, { content: 'Found' }),
+      { ...square(40, { resourceReferences: [{ key: 'elsewhere' }] }), type: 'image' as const },
+      {
+        ...square(60, { resourceReferences: [{ key: 'cut', transientCopyKey: 'elsewhere' }] }),
+        type: 'snapshot' as const,
+      },
+    ].map((draft) => normalizeAnnotation({ userId: 'me', pageId: 'of another document', ...draft }))
+    await copyPageAnnotationsToClipboard(page, fromElsewhere)
+    await dispatch(pasteAnnotationsAction(page, { x: 50, y: 50 }))
+    expect(markups(page).map(({ content }) => content)).toEqual(['Found'])
+    expect(getMessagesList(getState())).toHaveLength(1)
+  })
 })
 
 it('keeps the file of a pasted snapshot when the clipboard drops its own copy', async () => {

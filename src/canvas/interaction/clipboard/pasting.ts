@@ -1,9 +1,9 @@
 import { sortAnnotations, Z_ORDER_STEP } from '@/annotations/drawing-order'
 import type { AnnotationRecord, ResourceReference } from '@/annotations/records'
-import { UnexpectedError } from '@/core/errors'
+import { isPassingFailure, UnexpectedError } from '@/core/errors'
 import type { PagePoint } from '@/core/geometry/points'
 import { getState, type Thunk } from '@/core/store/access'
-import { getCurrentUserId } from '@/core/user/current-user'
+import { getCurrentUserId, isSignedIn } from '@/core/user/current-user'
 import type { DocumentKey, PageKey } from '@/core/values/document-keys'
 import { newId } from '@/core/values/ids'
 import { getAnnotationsClipboard, nextZOrder } from '@/documents/annotations/collection'
@@ -19,46 +19,62 @@ import type { PastePayload } from './payload'
 import { placeAround } from './placing'
 import { type PasteContent, readClipboard, readClipboardEvent } from './system-clipboard'
 
+/** Without a connection, it may still come. */
+const isFileMissing = (failure: unknown) => !isSignedIn(getState()) || !isPassingFailure(failure)
+
 /**
  * A snapshot that was made for the clipboard gets its file for good: the clipboard's own goes with the next copy. A picture
- * of another document gets one of its own, for the other one goes with that document.
+ * of another document gets one of its own, for the other one goes with that document. Null where the file is only in the
+ * browser in which it was copied.
  */
 async function keepResource(
   { transientCopyKey, ...reference }: ResourceReference,
   documentKey: DocumentKey | undefined,
-): Promise<ResourceReference> {
+): Promise<ResourceReference | null> {
   if (transientCopyKey) {
-    await restoreStoredDocument(transientCopyKey, reference.key)
-    return { ...reference, uri: LOCAL_DOCUMENT_URI + reference.key }
+    const isKept = await restoreStoredDocument(transientCopyKey, reference.key)
+    return isKept ? { ...reference, uri: LOCAL_DOCUMENT_URI + reference.key } : null
   }
-  if (!documentKey || reference.uri?.startsWith(LOCAL_DOCUMENT_URI)) return reference
-  const file = await findAnnotationFile(reference.key).catch(() => undefined)
-  if (!file) return reference
+  if (!documentKey) return reference
+  let file: Blob
+  try {
+    file = await findAnnotationFile(reference.key, reference.uri)
+  } catch (failure) {
+    return isFileMissing(failure) ? null : reference
+  }
+  if (reference.uri?.startsWith(LOCAL_DOCUMENT_URI)) return reference
   const key = newId()
   await saveAnnotationResource(key, { file }, { documentId: documentKey.documentId })
   return { key, ...(reference.mimeType && { mimeType: reference.mimeType }) }
 }
 
-/** With a document, whose pictures are to be its own */
-async function keepResources(annotation: AnnotationRecord, documentKey?: DocumentKey): Promise<AnnotationRecord> {
+const isThere = <T>(one: T | null): one is T => one !== null
+
+/** With a document, whose pictures are to be its own. Null where one is missing: nobody would see more than a grey box. */
+async function keepResources(
+  annotation: AnnotationRecord,
+  documentKey?: DocumentKey,
+): Promise<AnnotationRecord | null> {
   const { resourceReferences = [], childAnnotations = [] } = annotation
   if (resourceReferences.length + childAnnotations.length === 0) return annotation
-  return {
-    ...annotation,
-    resourceReferences: await Promise.all(resourceReferences.map((file) => keepResource(file, documentKey))),
-    childAnnotations: await Promise.all(childAnnotations.map((part) => keepResources(part, documentKey))),
-  }
+  const files = await Promise.all(resourceReferences.map((file) => keepResource(file, documentKey)))
+  const parts = await Promise.all(childAnnotations.map((part) => keepResources(part, documentKey)))
+  if (!files.every(isThere) || !parts.every(isThere)) return null
+  return { ...annotation, resourceReferences: files, childAnnotations: parts }
 }
 
-async function withKeptResources({ annotations, turns }: PastePayload, pageKey: PageKey): Promise<PastePayload> {
+async function withKeptResources({ annotations, turns }: PastePayload, pageKey: PageKey): Promise<PageContent> {
   const pageIds = getDocumentPageIds(pageKey)(getState())
   const kept = annotations.map((annotation) =>
     keepResources(annotation, pageIds.includes(annotation.pageId ?? '') ? undefined : pageKey),
   )
-  return { annotations: await Promise.all(kept), turns }
+  const found = (await Promise.all(kept)).filter(isThere)
+  return { annotations: found, turns, missing: annotations.length - found.length }
 }
 
 interface PageContent extends PastePayload {
+  /** So many were left out, for their pictures are in another browser. */
+  readonly missing?: number
   /** What comes from another program was made for its place, near which it has room. */
   readonly isPlaced?: boolean
 }
@@ -95,6 +111,11 @@ export const pasteAnnotationsAction =
     const payload: PageContent | null =
       (await toPageContent(content, { pageKey, point, dimensions })) ??
       (own ? await withKeptResources(own, pageKey) : null)
+    if (payload?.missing) {
+      const what = payload.missing === 1 ? 'A picture or snapshot was' : `${payload.missing} pictures or snapshots were`
+      messageInfo(`${what} not pasted: the files are only in the browser in which they were copied.`)
+      if (payload.annotations.length === 0) return
+    }
     if (!payload?.annotations.length) {
       messageInfo('Nothing in your clipboard.')
       return

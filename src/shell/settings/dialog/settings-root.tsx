@@ -1,6 +1,7 @@
 import { useEffect, useRef } from 'react'
 import { useLocation } from 'react-router'
 import { lazyPart } from '@/core/async/load-part'
+import { matchesPath, signoutRoute } from '@/core/navigation/routes'
 import { useStoreSelector } from '@/core/store/access'
 import { selectUiValue, uiSet } from '@/core/store/ui-state'
 import { DialogBoundary } from '@/ui/failures/error-boundary'
@@ -21,13 +22,20 @@ export function SettingsRoot() {
   useEffect(() => {
     if (named) uiSet('settingsModalOpen', true)
   }, [named])
+  // Whatever is pressed there would ask for what belongs to an account that is being left.
+  const isLeaving = matchesPath(location, signoutRoute.route())
+  useEffect(() => {
+    if (isLeaving) uiSet('settingsModalOpen', false)
+  }, [isLeaving])
   const forget = () => {
     wasOpen.current = false
     closeSettings(location)
   }
   return (
     <DialogBoundary onFail={forget}>
-      {wasOpen.current && <SettingsDialog open={isOpen} tab={last.current} onClose={() => closeSettings(location)} />}
+      {wasOpen.current && !isLeaving && (
+        <SettingsDialog open={isOpen} tab={last.current} onClose={() => closeSettings(location)} />
+      )}
     </DialogBoundary>
   )
 }
