@@ -36,6 +36,20 @@ test('an address opens the settings, and no longer asks for them once they are c
   await expect.element(title('View and layout')).not.toBeInTheDocument()
 })
 
+test('nothing is asked for in the settings of an account that somebody is just leaving', async () => {
+  replaceLocation('/')
+  mount(
+    <HistoryRouter>
+      <SettingsRoot />
+    </HistoryRouter>,
+  )
+  openSettings('appSettings')
+  await expect.element(title('View and layout')).toBeVisible()
+  replaceLocation('/signin/out')
+  await expect.poll(() => getState().ui.settingsModalOpen).toBe(false)
+  expect(title('View and layout').query()).toBeNull()
+})
+
 test('whoever would lose what they have typed can stay', async () => {
   await page.viewport(1200, 800)
   replaceLocation('/documents/1')
