@@ -1,3 +1,4 @@
+import { sql } from 'kysely'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { signIn, startTestServer, TEST_PASSWORD } from '../testing/test-server'
 
@@ -128,6 +129,26 @@ it('signs in the next person where the last one could only leave without a conne
   const jon = server.callerWith(next.access_token)
   expect((await jon('GET', '/identity/userinfo')).body.email).toBe('jon@test.example')
   expect((await ina('GET', '/api/v1/documents')).status).toBe(401)
+})
+
+it('keeps people signed in who could not renew that while the disk was full', async () => {
+  const { refresh_token } = (await server.register('lea')).tokens
+  const fields = { grant_type: 'refresh_token', refresh_token, client_id: server.settings.clientId }
+  const renew = async () =>
+    (await fetch(`${server.url}/identity/token`, { method: 'POST', body: new URLSearchParams(fields) })).status
+  const fill = [
+    `create function no_room() returns trigger language plpgsql as 'begin raise disk_full; end'`,
+    `create trigger no_room before insert on oidc for each row when (new.model = 'RefreshToken') execute function no_room()`,
+  ]
+  for (const step of fill) await sql.raw(step).execute(server.db)
+  expect(await renew()).toBe(500)
+  await sql`drop function no_room cascade`.execute(server.db)
+  const later = () => sql`update oidc set consumed = consumed - interval '1 hour'`.execute(server.db)
+  await later()
+  expect(await renew()).toBe(200)
+  // From now on, whoever comes with it has stolen it.
+  await later()
+  expect(await renew()).toBe(400)
 })
 
 it('counts wrong passwords for each address, also behind a proxy', async () => {

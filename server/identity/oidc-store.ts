@@ -1,7 +1,8 @@
 import { createHash } from 'node:crypto'
-import { sql } from 'kysely'
+import { type Selectable, sql } from 'kysely'
 import type { Adapter, AdapterPayload } from 'oidc-provider'
 import type { Database } from '../database/database'
+import type { Tables } from '../database/tables'
 import { askTogether } from '../database/together'
 import { tellProcesses } from '../hub/notices'
 import type { createSeal } from './secrets'
@@ -40,19 +41,35 @@ export const createOidcStore = (db: Database, { seal, open }: Seal) =>
     async #find(column: 'id' | 'uid', value: string): Promise<AdapterPayload | undefined> {
       const row = await db
         .selectFrom('oidc')
-        .select(['payload', 'consumed', 'expires'])
+        .select(['payload', 'grant_id', 'consumed', 'expires'])
         .where('model', '=', this.model)
         .where(column, '=', hashed(value))
         .executeTakeFirst()
       if (!row || (row.expires && row.expires.getTime() < Date.now())) return undefined
       const usedFor = row.consumed ? (Date.now() - row.consumed.getTime()) / 1000 : 0
-      const isUsed = this.model === 'RefreshToken' ? usedFor > REUSE_SECONDS : row.consumed !== null
+      const isUsed =
+        this.model === 'RefreshToken'
+          ? usedFor > REUSE_SECONDS && (await this.#hasSuccessor(row))
+          : row.consumed !== null
       const { consumed: _consumed, sealedId, ...payload } = row.payload as AdapterPayload & { sealedId?: string }
       return {
         ...payload,
         ...(sealedId && { jti: open(sealedId) }),
         ...(isUsed && row.consumed && { consumed: Math.floor(row.consumed.getTime() / 1000) }),
       }
+    }
+
+    /** Where the disk was full, or the server ended, nobody got another token: who comes back with theirs is no thief. */
+    async #hasSuccessor({ grant_id, expires }: Pick<Selectable<Tables['oidc']>, 'grant_id' | 'expires'>) {
+      const successor = await db
+        .selectFrom('oidc')
+        .select('id')
+        .where('model', '=', this.model)
+        .where('grant_id', '=', grant_id)
+        .where('expires', '>', expires)
+        .limit(1)
+        .executeTakeFirst()
+      return successor !== undefined
     }
 
     find(id: string) {
