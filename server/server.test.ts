@@ -37,6 +37,21 @@ describe('documents', () => {
     expect([file, picture].map(({ headers }) => headers.get('Cache-Control'))).toEqual(['no-store', 'no-store'])
   })
 
+  it('have a picture that follows their first page as it is turned', async () => {
+    const { id, page, document } = await upload(ann)
+    const sizeOfPicture = async () => {
+      const { thumbnail, thumbnails } = (await ann('GET', `/api/v1/documents/${id}`)).body.document
+      expect(thumbnails).toEqual([thumbnail])
+      const png = Buffer.from(await (await fetch(thumbnail)).arrayBuffer())
+      return [png.readUInt32BE(16), png.readUInt32BE(20)]
+    }
+    expect(await sizeOfPicture()).toEqual([384, 512])
+    const Page = { ...document.pages[0], rotation: 90 }
+    const command = { CommandType: 'UpdatePage', PageId: page, Page, CurrentRevision: 1 }
+    await ann('POST', `/api/v1/documents/${id}/pages`, { commands: [command] })
+    expect(await sizeOfPicture()).toEqual([512, 384])
+  })
+
   it('are nobody else’s', async () => {
     const { id, page } = await upload(ann)
     const addresses = [`/api/v1/documents/${id}`, `/api/v1/documents/${id}/uri`, `/api/v1/documents/${id}/layers`]

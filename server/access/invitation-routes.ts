@@ -2,6 +2,7 @@ import { sql } from 'kysely'
 import { hasFields, isAnything, isText } from '@/core/values/checks'
 import type { Queries } from '../database/database'
 import { changeContents, changeDocument, documentEvent } from '../documents/changes'
+import { turnedTo } from '../documents/page-records'
 import type { AccountCall, Call } from '../http/call'
 import { forDocument, forEverybody, forNamed, type Routes, readBody } from '../http/call'
 import { forbidden, invalid, notFound } from '../http/failures'
@@ -140,14 +141,21 @@ export const invitationRoutes: Routes = {
     )
     const first = await call.db
       .selectFrom('pages')
-      .select('resource_id')
+      .select(['resource_id', sql<number>`(record->>'resourcePageNo')::integer`.as('page'), turnedTo.as('rotation')])
       .where('document_id', '=', invitation.document_id ?? '')
       .orderBy('position')
+      .orderBy('id')
       .limit(1)
       .executeTakeFirst()
     // Whoever opens it has no account yet: the picture is shown by the right of the one who invites.
     const thumbnail =
-      first && call.addresses.make({ by: invitation.created_by ?? '', fileId: first.resource_id, page: 1 })
+      first &&
+      call.addresses.make({
+        by: invitation.created_by ?? '',
+        fileId: first.resource_id,
+        page: first.page,
+        rotation: first.rotation ?? undefined,
+      })
     return {
       result: {
         title: invitation.title,

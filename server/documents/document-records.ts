@@ -5,6 +5,7 @@ import { linkAddress } from '../access/link-tokens'
 import type { Queries } from '../database/database'
 import type { Role, Tables } from '../database/tables'
 import type { Services } from '../http/call'
+import { turnedTo } from './page-records'
 
 /** The form of page records; clients that know a later one refuse, and those that know an earlier one ask for it. */
 const PAGES_VERSION = 3
@@ -20,6 +21,7 @@ interface Row extends Selectable<Tables['documents']>, Pick<UsersRow, 'role' | '
   user_count: number
   first_file: string | null
   first_page: number | null
+  first_rotation: number | null
 }
 
 type PersonRow = Pick<UsersRow, 'document_id' | 'user_id' | 'role' | 'accessed'> &
@@ -79,10 +81,11 @@ async function readRows(db: Queries, userId: string, which: Which): Promise<Row[
       document_users.by_link and not (select email_confirmed from users where id = user_id) as is_unknown,
       (select count(*) from pages where pages.document_id = documents.id) as page_count,
       (select count(*) from document_users as others where others.document_id = documents.id) as user_count,
-      first.resource_id as first_file, (first.record->>'resourcePageNo')::int as first_page
+      first.resource_id as first_file, (first.record->>'resourcePageNo')::int as first_page,
+      first.rotation as first_rotation
     from document_users join documents on documents.id = document_users.document_id
     left join lateral (
-      select resource_id, record from pages where pages.document_id = documents.id order by position, id limit 1
+      select resource_id, record, ${turnedTo} as rotation from pages where pages.document_id = documents.id order by position, id limit 1
     ) as first on true
     where document_users.user_id = ${userId} and ${condition}
     order by documents.id limit ${'id' in which ? 1 : which.most}`.execute(db)
@@ -114,7 +117,12 @@ async function toRecords(services: Services, viewer: Viewer, rows: readonly Row[
       fileSize: row.file_size,
       pageCount: row.page_count,
       ...(row.first_file && {
-        thumbnail: services.addresses.make({ by: viewer.id, fileId: row.first_file, page: row.first_page ?? 1 }),
+        thumbnail: services.addresses.make({
+          by: viewer.id,
+          fileId: row.first_file,
+          page: row.first_page ?? 1,
+          rotation: row.first_rotation ?? undefined,
+        }),
       }),
       uploadDate: row.created.toISOString(),
       lastModifiedUtc: row.modified.toISOString(),

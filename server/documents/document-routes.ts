@@ -108,10 +108,11 @@ async function* writePages(
 }
 
 function* pictureAddresses({ addresses, caller }: DocumentCall, pages: Pages) {
-  for (const { files, numbers } of pages)
-    yield files.map((fileId, place) =>
-      JSON.stringify(addresses.make({ by: caller.id, fileId, page: numbers[place] ?? 1 })),
-    )
+  for (const { files, numbers, rotations } of pages)
+    yield files.map((fileId, place) => {
+      const [page, rotation] = [numbers[place] ?? 1, rotations[place] ?? undefined]
+      return JSON.stringify(addresses.make({ by: caller.id, fileId, page, rotation }))
+    })
 }
 
 const MOST_TAGS = 200

@@ -89,6 +89,10 @@ export async function readPages(db: Queries, documentId: string) {
   return rows.map(({ record, revision }) => ({ ...(record as unknown as PageRecord), revision }))
 }
 
+/** How a page is turned for its picture; null where it was never turned, and lies there as in its file */
+export const turnedTo = sql<number | null>`case when revision > 1 or record->>'rotation' <> '0'
+  then (record->>'rotation')::integer end`
+
 /** So many come as one text: as records of their own, thousands would take their time. */
 const PORTION = 1000
 
@@ -98,6 +102,7 @@ interface PagePortion {
   readonly files: readonly string[]
   /** Of the pages in those */
   readonly numbers: readonly number[]
+  readonly rotations: readonly (number | null)[]
 }
 
 /** The same as JSON, for an answer */
@@ -105,7 +110,8 @@ export async function readWrittenPages(db: Queries, documentId: string): Promise
   const { rows } = await sql<PagePortion>`
     select string_agg((record || jsonb_build_object('revision', revision))::text, ',' order by place) as records,
       array_agg(resource_id order by place) as files,
-      array_agg((record->>'resourcePageNo')::integer order by place) as numbers
+      array_agg((record->>'resourcePageNo')::integer order by place) as numbers,
+      array_agg(${turnedTo} order by place) as rotations
     from (
       select *, row_number() over (order by position, id) - 1 as place from pages where document_id = ${documentId}
     ) as placed

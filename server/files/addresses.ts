@@ -9,9 +9,12 @@ interface Signed {
   readonly fileId: string
   /** A picture of this page instead of the file */
   readonly page?: number
+  /** In degrees, as a document shows the page; without it, as it lies in the file */
+  readonly rotation?: number | undefined
 }
 
-const textOf = ({ by, fileId, page }: Signed, end: string) => JSON.stringify([by, fileId, page ?? null, end])
+const textOf = ({ by, fileId, page, rotation }: Signed, end: string) =>
+  JSON.stringify([by, fileId, page ?? null, end, ...(rotation === undefined ? [] : [rotation])])
 
 /**
  * Addresses of files, for one account each. They are fetched without a token, also by workers and as pictures,
@@ -28,13 +31,14 @@ export function createFileAddresses({ key, publicUrl }: Pick<Settings, 'key' | '
       const end = new Date((Math.floor(Date.now() / HOUR) + hours) * HOUR).toISOString()
       const query = new URLSearchParams({ by: signed.by, se: end, sig: sign(textOf(signed, end)) })
       if (signed.page !== undefined) query.set('page', String(signed.page))
+      if (signed.rotation !== undefined) query.set('rotation', String(signed.rotation))
       return `${publicUrl}/files/${encodeURIComponent(signed.fileId)}?${query}`
     },
     /** Whose address it is, while it holds */
     read(fileId: string, query: URLSearchParams): Signed | null {
       const [by, end, signature] = [query.get('by') ?? '', query.get('se') ?? '', query.get('sig') ?? '']
-      const page = query.has('page') ? Number(query.get('page')) : undefined
-      const signed = { by, fileId, ...(page !== undefined && { page }) }
+      const numbers = ['page', 'rotation'].flatMap((name) => (query.has(name) ? [[name, Number(query.get(name))]] : []))
+      const signed: Signed = { by, fileId, ...Object.fromEntries(numbers) }
       const [given, expected] = [Buffer.from(signature), Buffer.from(sign(textOf(signed, end)))]
       const isRight = given.length === expected.length && timingSafeEqual(given, expected)
       return isRight && Date.parse(end) > Date.now() ? signed : null

@@ -9,7 +9,13 @@ export interface PictureJob {
   readonly path: string
   /** From 1 */
   readonly page: number
+  /** In degrees; without it, as the file has it */
+  readonly rotation?: number | undefined
   readonly size: number
+}
+
+interface Picture extends Pick<PictureJob, 'page' | 'rotation'> {
+  readonly hash: string
 }
 
 const SIZE = 512
@@ -27,19 +33,20 @@ export function createPagePictures(folder: string, files: FileStore, start: () =
   const failed = new Map<string, unknown>()
   const running = new Map<string, Promise<Uint8Array>>()
 
-  async function readOrDraw(hash: string, page: number, person: string): Promise<Uint8Array> {
-    const path = join(folder, hash.slice(0, 2), `${hash}-${page}.png`)
+  async function readOrDraw(name: string, person: string, { hash, page, rotation }: Picture): Promise<Uint8Array> {
+    const path = join(folder, hash.slice(0, 2), `${name}.png`)
     try {
       return await readFile(path)
     } catch {
-      const key = `${hash} ${page}`
-      if (failed.has(key)) throw failed.get(key)
+      if (failed.has(name)) throw failed.get(name)
       const remember = (failure: unknown) => {
-        failed.set(key, failure)
-        setTimeout(() => failed.delete(key), FORGET_AFTER).unref()
+        failed.set(name, failure)
+        setTimeout(() => failed.delete(name), FORGET_AFTER).unref()
         throw failure
       }
-      const png = await files.withFile(hash, (file) => draw({ path: file, page, size: SIZE }, person).catch(remember))
+      const png = await files.withFile(hash, (file) =>
+        draw({ path: file, page, rotation, size: SIZE }, person).catch(remember),
+      )
       await mkdir(dirname(path), { recursive: true })
       // Whoever reads it at this moment must not get half of it.
       await writeFile(`${path}.new`, png)
@@ -49,12 +56,12 @@ export function createPagePictures(folder: string, files: FileStore, start: () =
   }
 
   return {
-    read(hash: string, page: number, person: string): Promise<Uint8Array> {
-      const key = `${hash} ${page}`
-      const known = running.get(key)
+    read(hash: string, page: number, person: string, rotation?: number): Promise<Uint8Array> {
+      const name = [hash, page, ...(rotation === undefined ? [] : [rotation])].join('-')
+      const known = running.get(name)
       if (known) return known
-      const reading = readOrDraw(hash, page, person).finally(() => running.delete(key))
-      running.set(key, reading)
+      const reading = readOrDraw(name, person, { hash, page, rotation }).finally(() => running.delete(name))
+      running.set(name, reading)
       return reading
     },
     /** Those of files that are gone */

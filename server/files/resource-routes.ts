@@ -125,7 +125,7 @@ export const resourceRoutes: Routes = {
       .executeTakeFirstOrThrow()
     if (signed.page === undefined || isPicture(file.type)) return sendFile(call, file.hash, file.size, file.type)
     try {
-      const png = await call.pictures.read(file.hash, signed.page, signed.by)
+      const png = await call.pictures.read(file.hash, signed.page, signed.by, signed.rotation)
       return new Response(Buffer.from(png), { headers: { ...HEADERS, 'Content-Type': 'image/png' } })
     } catch {
       throw notFound()

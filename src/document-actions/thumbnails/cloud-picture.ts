@@ -56,10 +56,11 @@ function isValid(address: unknown): address is string {
 }
 
 async function findAddress(documentId: string, pageIndex: number, mustBeNew: boolean): Promise<string> {
-  const { thumbnail, thumbnails } = getDocumentById(documentId)(getState()) ?? {}
+  const { thumbnail, thumbnails, version = 0, cloudVersion = 0 } = getDocumentById(documentId)(getState()) ?? {}
   // Each new list of documents has a new address, but of the first page only.
   const known = [pageIndex === 0 && thumbnail, Array.isArray(thumbnails) && thumbnails[pageIndex]].find(isValid)
-  if (known && !mustBeNew) return known
+  // An address names a page of a file, and how it was turned: there may be another first page by now.
+  if (known && !mustBeNew && cloudVersion <= version) return known
   const address = (await fetchThumbnailsAction({ documentId }))[pageIndex]
   if (!address) throw new NotFoundError('NOT_FOUND_PICTURE', 'The server has no picture of this page')
   return address

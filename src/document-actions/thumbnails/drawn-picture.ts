@@ -10,7 +10,8 @@ import {
 import { RASTER_PRIORITIES, rasterTaskQueue } from '@/canvas/pages/rasters/raster-queue'
 import { delayResolve } from '@/core/async/calls'
 import { CancelledError } from '@/core/errors'
-import { getState } from '@/core/store/access'
+import { quarterTurnsToDegrees } from '@/core/geometry/angles'
+import { getState, useStoreSelector } from '@/core/store/access'
 import { type PageKey, pageKeyOf } from '@/core/values/document-keys'
 import { withDocument } from '@/documents/opening/document-handle'
 import { getPageAtIndex } from '@/documents/store/pages-slice'
@@ -41,9 +42,12 @@ type Found = PageRasterCacheEntry | null
 
 /** Let go of it with `releasePageRaster`. */
 async function findPicture(documentId: string, pageIndex: number, isDrawn: boolean, signal: AbortSignal) {
-  const read = (pageId: string | undefined) => (pageId ? readPageRaster({ pageId }, 'low', { signal }) : null)
-  const known = await read(getPageAtIndex(documentId, pageIndex)(getState())?.id)
-  if (known || !isDrawn) return known
+  const page = getPageAtIndex(documentId, pageIndex)(getState())
+  const known = page ? await readPageRaster({ pageId: page.id }, 'low', { signal }) : null
+  // Somebody else may have turned the page since it was drawn here.
+  if (known?.rotation === quarterTurnsToDegrees(page?.dimensions?.turns ?? 0)) return known
+  releasePageRaster(known)
+  if (!isDrawn) return null
   await delayResolve(undefined, REST)
   if (signal.aborted) return null
   const view = {}
@@ -52,7 +56,18 @@ async function findPicture(documentId: string, pageIndex: number, isDrawn: boole
     priority: () => RASTER_PRIORITIES.low,
     run: (aborted) => drawPage(documentId, pageIndex, aborted),
   })
-  return read(drawn?.pageId)
+  return drawn ? readPageRaster(drawn, 'low', { signal }) : null
+}
+
+/** Counts how often another page has come to this place, or was turned there. That a page becomes known is no change. */
+function usePageChanges(documentId: string, pageIndex: number): number {
+  const look = useStoreSelector((state) => {
+    const page = getPageAtIndex(documentId, pageIndex)(state)
+    return page?.dimensions && `${page.id} ${page.dimensions.turns}`
+  })
+  const [seen, setSeen] = useState({ look, changes: 0 })
+  if (look && look !== seen.look) setSeen({ look, changes: seen.changes + (seen.look ? 1 : 0) })
+  return seen.changes
 }
 
 /**
@@ -61,6 +76,8 @@ async function findPicture(documentId: string, pageIndex: number, isDrawn: boole
  */
 export function useDrawnPicture(documentId: string, pageIndex: number, isDrawn: boolean): Found | undefined {
   const [picture, setPicture] = useState<Found>()
+  const changes = usePageChanges(documentId, pageIndex)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another page, or one that was turned, has another picture.
   useEffect(() => {
     const life = new AbortController()
     let held: Found = null
@@ -78,6 +95,6 @@ export function useDrawnPicture(documentId: string, pageIndex: number, isDrawn: 
       releasePageRaster(held)
       setPicture(undefined)
     }
-  }, [documentId, pageIndex, isDrawn])
+  }, [documentId, pageIndex, isDrawn, changes])
   return picture
 }

@@ -1,9 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { getState } from '@/core/store/access'
 import { newId } from '@/core/values/ids'
 import { isOpenHere } from '@/documents/opening/other-tabs'
 import { keepFile } from '@/documents/opening/sample-document'
 import type { DocumentRecord } from '@/documents/store/document-records'
 import { addDocument, changeDocument } from '@/documents/store/documents-slice'
+import { changePages, getPageAtIndex } from '@/documents/store/pages-slice'
 import { clearImageCache } from '@/ui/kit/cached-image/image-cache'
 import { mount } from '@/ui/kit/mount'
 import { expireDocumentPictures } from './expire-pictures'
@@ -40,6 +42,18 @@ test('a document of this device is drawn without being opened', async () => {
   await expect.poll(picture).not.toBeNull()
   expect(picture()?.offsetHeight).toBe(100)
   expect(isOpenHere(record.id)).toBe(false)
+})
+
+test('the picture of a page that was turned elsewhere gives way to a new one', async () => {
+  const record = keepDocument()
+  await keepFile(record.id, [{}])
+  mount(<Thumbnail document={record} size={100} />)
+  await expect.poll(picture).not.toBeNull()
+  const before = picture()?.src
+  const { id = '', dimensions } = getPageAtIndex(record.id, 0)(getState()) ?? {}
+  if (!dimensions) throw new Error('The page has no size')
+  changePages(record.id, { [id]: { dimensions: { ...dimensions, turns: 1 } } })
+  await expect.poll(() => picture()?.src ?? before).not.toBe(before)
 })
 
 test('a cloud document shows the picture of the server; a refused address is asked for anew, once', async () => {

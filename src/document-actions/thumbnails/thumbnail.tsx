@@ -1,7 +1,8 @@
-import type { CSSProperties } from 'react'
+import { type CSSProperties, useEffect } from 'react'
 import { useIsLater } from '@/core/hooks/timers'
 import { useStoreSelector } from '@/core/store/access'
-import { type DocumentRecord, isCloudDocument } from '@/documents/store/document-records'
+import { fetchDocumentAction } from '@/documents/operations/document-fetching'
+import { type DocumentRecord, isCloudDocument, isDocumentDeleted } from '@/documents/store/document-records'
 import { getPageAtIndex } from '@/documents/store/pages-slice'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
@@ -21,6 +22,19 @@ function fitInto(size: number, { width, height }: Size): CSSProperties {
   return { width: width * scale, height: height * scale }
 }
 
+/**
+ * What was opened here is known by its pages. Others may have changed them since: the picture follows once they are fetched
+ * again, as they would be when the document is opened.
+ */
+function useNewPages(document: DocumentRecord, isResting: boolean): void {
+  const { id, hasRemoteResources, accessRevoked, version = 0, cloudVersion = 0 } = document
+  const isOld = Boolean(hasRemoteResources && !accessRevoked && cloudVersion > version) && !isDocumentDeleted(document)
+  useEffect(() => {
+    if (!isOld || !isResting) return
+    fetchDocumentAction({ documentId: id }).catch((failure) => console.warn('Fetching changed pages failed', failure))
+  }, [id, isOld, isResting])
+}
+
 interface ThumbnailProps {
   readonly document: DocumentRecord
   readonly pageIndex?: number
@@ -34,6 +48,7 @@ export function Thumbnail({ document, pageIndex = 0, size, className }: Thumbnai
   const { id } = document
   const isCloud = isCloudDocument(document)
   const isResting = useIsLater(REST)
+  useNewPages(document, isResting)
   const dimensions = useStoreSelector((state) => getPageAtIndex(id, pageIndex)(state)?.dimensions) ?? A4
   const drawn = useDrawnPicture(id, pageIndex, !isCloud)
   const isWanted = isCloud && isResting && drawn === null
