@@ -88,6 +88,14 @@ test('a document gets a new name by keys alone, but no empty one', async () => {
   expect(page.getByText(/Somebody else/).length).toBe(0)
 })
 
+test('nobody is asked any longer for the name of a document that was deleted elsewhere', async () => {
+  addDocuments([own('g')])
+  askToRename(own('g'))
+  await expect.element(page.getByLabelText('Title')).toBeVisible()
+  changeDocument('g', { deletedAt: Date.now() })
+  await expect.poll(() => page.getByRole('dialog').elements()).toEqual([])
+})
+
 test('a name that could not be sent stays in its field, and is joined with what somebody else made of it', async () => {
   vi.spyOn(console, 'warn').mockReturnValue()
   let isOffline = true

@@ -10,6 +10,7 @@ import { useAppForm } from '@/ui/kit/form/app-form'
 import { FormRoot } from '@/ui/kit/form/fields'
 import { fieldValidators, validateMaxLength, validateRequired } from '@/ui/kit/form/validators'
 import { messageCritical, messageSuccess } from '@/ui/toasts/toasts-slice'
+import { useCloseWhenGone } from './close-when-gone'
 import { Thumbnail } from './thumbnails/thumbnail'
 
 interface RenameFormProps {
@@ -60,13 +61,16 @@ function RenameForm({ document, longestTitle = Infinity, onDone }: RenameFormPro
 
 interface RenameDialogProps extends ShownDialogProps, Omit<RenameFormProps, 'onDone'> {}
 
-export const RenameDialog = ({ open, onClose, ...form }: RenameDialogProps) => (
-  <Dialog.Root open={open} onOpenChange={(isOpen) => !isOpen && onClose()}>
-    <Dialog.Content className="w-[28rem] p-5">
-      <Dialog.Title className="text-lg">Rename file</Dialog.Title>
-      <Dialog.Description className="text-fore-200 text-sm">Enter a new name for the file</Dialog.Description>
-      <Dialog.Close className="absolute top-3 right-3" />
-      <RenameForm {...form} onDone={onClose} />
-    </Dialog.Content>
-  </Dialog.Root>
-)
+export function RenameDialog({ open, onClose, ...form }: RenameDialogProps) {
+  useCloseWhenGone(form.document.id, onClose)
+  return (
+    <Dialog.Root open={open} onOpenChange={(isOpen) => !isOpen && onClose()}>
+      <Dialog.Content className="w-[28rem] p-5">
+        <Dialog.Title className="text-lg">Rename file</Dialog.Title>
+        <Dialog.Description className="text-fore-200 text-sm">Enter a new name for the file</Dialog.Description>
+        <Dialog.Close className="absolute top-3 right-3" />
+        <RenameForm {...form} onDone={onClose} />
+      </Dialog.Content>
+    </Dialog.Root>
+  )
+}

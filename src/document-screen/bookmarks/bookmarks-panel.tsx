@@ -115,6 +115,12 @@ function RequestedDialog({ documentKey, request }: RequestedDialogProps) {
   const bookmark = useStoreSelector(
     getBookmark(documentKey.documentId, 'bookmarkId' in request ? request.bookmarkId : ''),
   )
+  const isGone = 'bookmarkId' in request && !bookmark
+  useEffect(() => {
+    // Somebody else has deleted it: what is typed here would make another one.
+    if (isGone) requestBookmark(null)
+  }, [isGone])
+  if (isGone) return null
   return (
     <BookmarkDialog
       documentKey={documentKey}

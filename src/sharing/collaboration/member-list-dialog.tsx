@@ -1,4 +1,5 @@
 import { useStoreSelector } from '@/core/store/access'
+import { useCloseWhenGone } from '@/document-actions/close-when-gone'
 import { getDocumentById } from '@/documents/store/documents-slice'
 import { Dialog } from '@/ui/kit/dialog/dialog'
 import type { ShownDialogProps } from '@/ui/kit/dialog/shown-dialog'
@@ -12,6 +13,7 @@ interface MemberListDialogProps extends ShownDialogProps {
 /** The list of members on a phone; wider screens have it in the header. */
 export function MemberListDialog({ documentId, open, onClose }: MemberListDialogProps) {
   const document = useStoreSelector(getDocumentById(documentId))
+  useCloseWhenGone(documentId, onClose)
   if (!document) return null
   return (
     <Dialog.Root open={open} onOpenChange={(isOpen) => !isOpen && onClose()}>

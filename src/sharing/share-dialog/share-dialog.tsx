@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { useIsOnline } from '@/account/online'
 import { useStoreSelector } from '@/core/store/access'
+import { useCloseWhenGone } from '@/document-actions/close-when-gone'
 import { canInviteToDocument } from '@/document-actions/share-access'
 import { Thumbnail } from '@/document-actions/thumbnails/thumbnail'
 import { fetchDocumentAction } from '@/documents/operations/document-fetching'
@@ -101,6 +102,7 @@ interface ShareModalProps {
 /** Who has a document, who shall have it, and the links to it */
 export function ShareModal({ documentId, view, onClose }: ShareModalProps) {
   const document = useStoreSelector(getDocumentById(documentId))
+  useCloseWhenGone(documentId, onClose)
   if (!document || !isCloudDocument(document)) return null
   return (
     <Dialog.Root open onOpenChange={(isOpen) => isOpen || onClose()}>

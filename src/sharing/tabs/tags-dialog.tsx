@@ -1,4 +1,5 @@
 import { useStoreSelector } from '@/core/store/access'
+import { useCloseWhenGone } from '@/document-actions/close-when-gone'
 import { DocumentTagsForm } from '@/document-actions/tags-form'
 import { getAllTags } from '@/documents/store/document-filters'
 import { getDocumentById } from '@/documents/store/documents-slice'
@@ -11,6 +12,7 @@ interface TagsDialogProps extends ShownDialogProps {
 
 export function TagsDialog({ documentId, open, onClose }: TagsDialogProps) {
   const document = useStoreSelector(getDocumentById(documentId))
+  useCloseWhenGone(documentId, onClose)
   const known = useStoreSelector(getAllTags)
   if (!document) return null
   return (

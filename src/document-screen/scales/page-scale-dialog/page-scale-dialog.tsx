@@ -43,6 +43,10 @@ function Content({ documentKey, banner }: ContentProps) {
   // Nothing scrolls below an open dialog, but a view that grows may show another page, and others may add some.
   const [pageId] = useState(banner.pageId ?? inView?.pageId ?? '')
   const pageKey = usePageKey(documentKey, pageId)
+  const isGone = !pageKey
+  useEffect(() => {
+    if (isGone) closeScaleBanner()
+  }, [isGone])
   return (
     pageKey && (
       <PageScaleForm
