@@ -150,11 +150,12 @@ interface EventsTable {
   created: Time
 }
 
-/** Who hears an event: whoever has the document open, everybody with access to it, or these accounts */
+/** Who hears an event: whoever has the document open, everybody with access to it, these accounts, or one and all who share with it */
 export type Audience =
   | { readonly to: 'listeners'; readonly only?: readonly string[]; readonly except?: readonly string[] }
   | { readonly to: 'people'; readonly also?: readonly string[] }
   | { readonly to: 'accounts'; readonly only: readonly string[] }
+  | { readonly to: 'colleagues'; readonly of: string }
 
 interface FilesTable {
   id: string

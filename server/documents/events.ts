@@ -61,3 +61,15 @@ export async function recordAccountEvent(
 ): Promise<void> {
   await write(db, 'users', userId, [{ target, audience: { to: 'accounts', only: [userId] }, payload }])
 }
+
+/** Tells somebody, and all who share a document with them, what they are called and look like by now. */
+export async function recordPerson(db: Queries, id: string): Promise<void> {
+  const person = await db
+    .selectFrom('users')
+    .select(['id', 'given_name as firstName', 'family_name as lastName', 'avatar'])
+    .where('id', '=', id)
+    .executeTakeFirstOrThrow()
+  const fullName = `${person.firstName} ${person.lastName}`.trim()
+  const payload = { actionPerformed: 'PersonChanged', ...person, fullName }
+  await write(db, 'users', id, [{ target: 'ReceiveSelf', audience: { to: 'colleagues', of: id }, payload }])
+}

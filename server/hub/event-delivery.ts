@@ -63,6 +63,17 @@ export function createDelivery(db: Database, audiences: Audiences) {
     }
     const connected = audiences.connectedUsers()
     if (connected.length === 0) return []
+    if (audience.to === 'colleagues') {
+      const colleagues = await db
+        .selectFrom('document_users as own')
+        .innerJoin('document_users as other', 'other.document_id', 'own.document_id')
+        .select('other.user_id')
+        .distinct()
+        .where('own.user_id', '=', audience.of)
+        .where('other.user_id', 'in', connected)
+        .execute()
+      return audiences.accounts(colleagues.map(({ user_id }) => user_id))
+    }
     const people = await db
       .selectFrom('document_users')
       .select('user_id')

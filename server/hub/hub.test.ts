@@ -54,6 +54,18 @@ it('keeps nobody who comes with a ticket from before they signed out', async () 
   await once(socket, 'close')
 })
 
+it('tells colleagues, and nobody else, that somebody has another name', async () => {
+  const [fay, gil, eve] = await Promise.all(['fay', 'gil', 'eva'].map((name) => server.register(name)))
+  if (!fay || !gil || !eve) throw new Error('Nobody is there')
+  const { id } = await upload(fay)
+  await gil('GET', `/api/v1/documents/links/${await share(fay, id, 'Reader')}`)
+  const [gils, eves] = [await connect(gil), await connect(eve)]
+  await fay('POST', '/identity/api/v2/profile', { givenName: 'Fanny' })
+  const news = expect.objectContaining({ actionPerformed: 'PersonChanged', firstName: 'Fanny' })
+  await expect.poll(() => gils.heard).toContainEqual(news)
+  expect(eves.heard).not.toContainEqual(news)
+})
+
 it('tells who is there, what changes, and where others point', async () => {
   const place = await upload(ann)
   await ben('GET', `/api/v1/documents/links/${await share(ann, place.id, 'Collaborator')}`)

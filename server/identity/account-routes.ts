@@ -6,7 +6,7 @@ import type { Queries } from '../database/database'
 import { toJson } from '../database/json'
 import { lockDocuments } from '../documents/changes'
 import { deleteForGood } from '../documents/delete-for-good'
-import { recordAccountEvent } from '../documents/events'
+import { recordAccountEvent, recordPerson } from '../documents/events'
 import { isPicture } from '../files/file-types'
 import { type AccountCall, forAccounts, forEverybody, forNamed, type Routes, readBody } from '../http/call'
 import { answerTagged, refuseOutdated, tagOf } from '../http/entity-tags'
@@ -85,6 +85,7 @@ async function changeProfile(call: AccountCall): Promise<void> {
       .executeTakeFirstOrThrow()
     const profile = { firstName: given_name, lastName: family_name, ...stored, ...second }
     await recordAccountEvent(transaction, caller.id, { actionPerformed: 'ProfileChanged', ...profile })
+    if (givenName !== undefined || familyName !== undefined) await recordPerson(transaction, caller.id)
   })
   if (isOtherSecond && secondaryEmail) await mailConfirmation(call, caller.id, secondaryEmail, 'secondaryEmail')
 }
@@ -137,6 +138,7 @@ async function replaceAvatar(call: AccountCall): Promise<string> {
       .execute()
     await transaction.updateTable('users').set({ avatar: url }).where('id', '=', caller.id).execute()
     await recordAccountEvent(transaction, caller.id, { actionPerformed: 'AvatarUpdated', url })
+    await recordPerson(transaction, caller.id)
   })
   return url
 }

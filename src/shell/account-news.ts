@@ -1,6 +1,7 @@
 import { requireProfileAction } from '@/account/profile'
 import { onSettingsChanged, refreshUserSettings } from '@/account/settings-changes'
 import { dispatch } from '@/core/store/access'
+import { changePerson } from '@/documents/store/documents-slice'
 import type { ServerToolbar } from '@/services/toolbars'
 import { hubSubscriber, onHubConnectionStart } from '@/sync/live-hub'
 
@@ -17,6 +18,7 @@ const ANSWERS: Readonly<Record<string, Answer | undefined>> = {
   ProfileChanged: () => dispatch(requireProfileAction()),
   SettingsChanged: onSettingsChanged,
   AvatarUpdated: () => dispatch(requireProfileAction()),
+  PersonChanged: changePerson,
   ToolbarSaved: async (toolbar: ServerToolbar) => (await toolbars()).onToolbarSaved(toolbar),
   ToolbarDeleted: async (toolbar: ServerToolbar) => (await toolbars()).onToolbarDeleted(toolbar),
   ToolbarSaveFailed: async () => (await toolbars()).onToolbarChangeFailed(),
@@ -28,7 +30,7 @@ const run = (work: () => unknown) =>
     .then(work)
     .catch((failure) => console.warn('News of the account were not answered', failure))
 
-/** What the user does to their account and toolbars on other devices */
+/** What the user does to their account and toolbars on other devices, and what colleagues are called */
 export function listenToAccount(): () => void {
   const stopNews = hubSubscriber<News>('ReceiveSelf')(({ payload: { actionPerformed, ...news } }) => {
     void run(() => ANSWERS[actionPerformed]?.(news as never))

@@ -1,3 +1,4 @@
+import { getUserFullName } from '@/account/profile'
 import { memoizeLast } from '@/core/async/calls'
 import { useStoreSelector } from '@/core/store/access'
 import { defineIdCollection } from '@/core/store/collections'
@@ -13,6 +14,7 @@ import { mapValues, ownValue } from '@/core/values/records'
 import type { DocumentDataRecord } from '../opening/put-away-data'
 import {
   type DocumentRecord,
+  type DocumentUser,
   isCloudDocument,
   isDocumentDeleted,
   isListable,
@@ -210,6 +212,31 @@ export const removeUser = defineAction('removeUser', (root, { documentId, userId
     userSampleIds: document.userSampleIds?.filter((id) => id !== userId),
     userCount: Math.max(0, (document.userCount ?? 0) - 1),
   }))(root),
+)
+
+const withPerson = (users: DocumentRecord['users'], person: DocumentUser): DocumentRecord['users'] =>
+  users?.[person.id] ? { ...users, [person.id]: { ...users[person.id], ...person } } : users
+
+/** Somebody has another name or picture: it shows wherever they have a document. Every window hears it from the server. */
+export const changePerson = defineSliceAction(
+  'changePerson',
+  (state, person: DocumentUser) => {
+    const theirs = Object.values(state.entries).filter(
+      ({ users, usersSample, ownerId }) => users?.[person.id] || usersSample?.[person.id] || ownerId === person.id,
+    )
+    if (theirs.length === 0) return state
+    return changeEntries(
+      state,
+      theirs.map(({ id }) => id),
+      ({ users, usersSample, ...document }) => ({
+        ...document,
+        ...(users && { users: withPerson(users, person) }),
+        ...(usersSample && { usersSample: withPerson(usersSample, person) }),
+        ...(document.ownerId === person.id && { owner: getUserFullName(person) }),
+      }),
+    )
+  },
+  { noBroadcast: true },
 )
 
 // ---- the server's lists ----
