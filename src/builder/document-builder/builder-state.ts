@@ -6,7 +6,9 @@ import { type SetSetter, setSetter, useSetState } from '@/core/hooks/state'
 import { useLatestRef } from '@/core/hooks/values'
 import { dispatch, getState, useStoreSelector } from '@/core/store/access'
 import { selectUserLocalSetting, setUserLocalSetting } from '@/core/user/current-user'
+import { pluralize } from '@/core/values/text'
 import { getDocumentPageIds, getDocumentPages } from '@/documents/store/pages-slice'
+import { announce } from '@/ui/toasts/announce'
 import { forgetMessage, messageInfo } from '@/ui/toasts/toasts-slice'
 import { takeAccepted } from '../file-drop/file-drop'
 import { changeBuilderView, selectBuilderView } from '../kept-view'
@@ -157,7 +159,11 @@ export function useBuilderState({ documentId, mode }: BuilderOptions) {
   const [actions] = useState(() => ({
     async addFiles(source: FilesToAdd, place?: NewPagesPlace) {
       const files = Promise.resolve(source).then((found) => found.map(withKnownType))
+      const countPages = () => getDocumentPageIds(latest.current)(getState()).length
+      const before = countPages()
       await addToVirtualDocument(latest.current, files, { place, onFileFailure: tellFileFailure })
+      const added = countPages() - before
+      if (added > 0) announce(`${added} ${pluralize('page', added)} added`)
     },
     pickFiles(place?: NewPagesPlace) {
       pickAt.current = place

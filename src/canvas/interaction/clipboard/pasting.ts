@@ -6,12 +6,14 @@ import { getState, type Thunk } from '@/core/store/access'
 import { getCurrentUserId, isSignedIn } from '@/core/user/current-user'
 import type { DocumentKey, PageKey } from '@/core/values/document-keys'
 import { newId } from '@/core/values/ids'
+import { pluralize } from '@/core/values/text'
 import { getAnnotationsClipboard, nextZOrder } from '@/documents/annotations/collection'
 import { findAnnotationFile, LOCAL_DOCUMENT_URI, saveAnnotationResource } from '@/documents/annotations/resources'
 import { canvasPageSelectionSet } from '@/documents/annotations/selection'
 import { restoreStoredDocument } from '@/documents/storage/browser-storage'
 import { getDocumentPageIds, getPageById } from '@/documents/store/pages-slice'
 import { canvasPageAnnotationsPaste } from '@/sync/annotation-intents/page-intents'
+import { announce } from '@/ui/toasts/announce'
 import { messageInfo } from '@/ui/toasts/toasts-slice'
 import { canTakeMarkups, selectTargetLayerId } from '../new-annotations'
 import { contentToAnnotation, type PasteTarget } from './pasted-markups'
@@ -134,9 +136,10 @@ export const pasteAnnotationsAction =
     }))
     const result = await canvasPageAnnotationsPaste(pageKey, pasted, getCurrentUserId(state))
     const added = result?.changes.add ?? []
-    if (added.length > 0)
-      canvasPageSelectionSet(
-        pageKey,
-        added.map(({ id }) => id),
-      )
+    if (added.length === 0) return
+    canvasPageSelectionSet(
+      pageKey,
+      added.map(({ id }) => id),
+    )
+    announce(`${added.length} ${pluralize('annotation', added.length)} pasted on page ${pageKey.page}`)
   }
