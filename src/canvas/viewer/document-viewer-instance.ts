@@ -28,7 +28,7 @@ export interface ViewerState {
 const fitModeFor = (fit: string): string => (fit === 'page' ? 'full' : fit)
 
 /** What a screen reader calls a page; the index counts from 0. */
-const pageName = (index: number, count: number): string => `Page ${index + 1} of ${count}`
+export const pageName = (index: number, count: number): string => `Page ${index + 1} of ${count}`
 
 /** Pages that are shown one by one can be of different sizes: as one fits the view, so does the next. */
 export const isFittedAnew = (viewer: DocumentViewerInstance, index: number): boolean =>
@@ -105,7 +105,8 @@ export function createDocumentViewer(latest: { readonly current: ViewerState }):
       const { annotation, annotations, dimensions, box, point, viewportBox } = place
       const index = clamp(place.index ?? place.page?.index ?? viewer.getCurrentPage(), 0, allPages.length - 1)
       const marked = box ?? annotationsBoundingBox(annotation ? [annotation] : (annotations ?? []))
-      if (index !== viewer.getCurrentPage()) announce(pageName(index, allPages.length))
+      const isByItself = options?.breakFollowing === false
+      if (!isByItself && index !== viewer.getCurrentPage()) announce(pageName(index, allPages.length))
 
       showSpread(index, (isNewSpread) => {
         // Another spread doesn't lie beside the last one: there is no way that could be shown.

@@ -12,6 +12,7 @@ import type { ViewportInstance } from '../viewport/viewport-instance'
 import { type PageContentProps, VisibleContent } from './page-content'
 import { PageImage } from './page-image'
 import { PageLabel } from './page-label'
+import { PageWords } from './page-words'
 
 /** Milliseconds */
 const CONTENT_DELAY = 50
@@ -93,6 +94,7 @@ export const VisiblePage = memo(function VisiblePage(props: VisiblePageProps) {
       <div className="absolute inset-0 bg-white" data-cy="loadedImageTiles">
         <PageImage {...place} background={page?.extendedBackground} />
       </div>
+      {hasContent && <PageWords pageKey={pageKey} pageIndex={index} viewer={viewport.viewer} />}
       {hasContent && (
         <VisibleContent
           {...place}
