@@ -5,6 +5,7 @@ import type { PageBox } from '@/core/geometry/rectangles'
 import { explainGlyphNames } from './glyph-names'
 import type { Pdfium, PdfiumFunction } from './loader'
 import type { EnginePage } from './page'
+import { readHeadings } from './page-headings'
 
 export class PageCharacter {
   constructor(
@@ -21,6 +22,8 @@ export class PageCharacter {
     readonly isGenerated: boolean,
     /** Parts a word at the end of a line. */
     readonly isHyphen: boolean,
+    /** From 1 to 6, in a text that the file calls a heading */
+    readonly headingLevel: number | undefined,
   ) {}
 
   /** Named as the reader of the letter sees its corners: turned text has turned quads. */
@@ -90,6 +93,7 @@ interface Run {
   readonly fontSize: number
   readonly matrix: Matrix2D
   readonly font: FontTraits
+  readonly headingLevel: number | undefined
 }
 
 const LONGEST_NAME = 256
@@ -112,6 +116,7 @@ class CharacterReader {
     private readonly textPage: number,
     /** Room for a matrix, a box, a point and a number. */
     private readonly memory: number,
+    private readonly headings: ReadonlyMap<number, number>,
   ) {
     this.getObject = pdfium.lookUp('FPDFText_GetTextObject')
     this.getBox = pdfium.lookUp('FPDFText_GetLooseCharBox')
@@ -154,7 +159,11 @@ class CharacterReader {
     const font = isGenerated ? NO_FONT : this.fontOf(object)
     this.ask('FPDFText_GetMatrix', textPage, index, memory)
     const [a = 0, b = 0, c = 0, d = 0, e = 0, f = 0] = this.pdfium.floats(memory, 6)
-    this.run = { object, fontSize, matrix: [a, b, c, d, e, f], font }
+    const headingLevel =
+      object && this.headings.size > 0
+        ? this.headings.get(this.ask('FPDFPageObj_GetMarkedContentID', object))
+        : undefined
+    this.run = { object, fontSize, matrix: [a, b, c, d, e, f], font, headingLevel }
     return this.run
   }
 
@@ -162,7 +171,7 @@ class CharacterReader {
     const { memory, textPage } = this
     const isGenerated = code <= LAST_GENERATED && this.ask('FPDFText_IsGenerated', textPage, index) === 1
     const isHyphen = code <= LAST_GENERATED && this.ask('FPDFText_IsHyphen', textPage, index) === 1
-    const { matrix, fontSize, font } = this.runAt(index, isGenerated)
+    const { matrix, fontSize, font, headingLevel } = this.runAt(index, isGenerated)
     this.getBox(textPage, index, memory + 24)
     this.getOrigin(textPage, index, memory + 40, memory + 48)
     // Gone whenever PDFium's memory has grown.
@@ -174,7 +183,7 @@ class CharacterReader {
     const box = { left: floats[0] ?? 0, top: floats[1] ?? 0, right: floats[2] ?? 0, bottom: floats[3] ?? 0 }
     const origin = { x: doubles[0] ?? 0, y: doubles[1] ?? 0 }
     const text = second === undefined ? String.fromCodePoint(toPlainLetter(code)) : String.fromCharCode(code, second)
-    return new PageCharacter(text, box, origin, matrix, fontSize, font, isGenerated, isHyphen)
+    return new PageCharacter(text, box, origin, matrix, fontSize, font, isGenerated, isHyphen, headingLevel)
   }
 }
 
@@ -214,13 +223,17 @@ function loadPageText(pdfium: Pdfium, page: number): number {
 }
 
 /** Lends PDFium's text of a page; the number is its own and ends with the call. */
-function withPageText<T>(page: EnginePage, empty: T, read: (textPage: number, count: number, pdfium: Pdfium) => T): T {
+function withPageText<T>(
+  page: EnginePage,
+  empty: T,
+  read: (textPage: number, count: number, pdfium: Pdfium, handle: number) => T,
+): T {
   explainGlyphNames(page)
   return page.document.readPage(page, ({ handle }, pdfium) => {
     const textPage = loadPageText(pdfium, handle)
     if (!textPage) return empty
     try {
-      return read(textPage, pdfium.api.FPDFText_CountChars(textPage), pdfium)
+      return read(textPage, pdfium.api.FPDFText_CountChars(textPage), pdfium, handle)
     } finally {
       pdfium.api.FPDFText_ClosePage(textPage)
     }
@@ -244,10 +257,10 @@ const MAX_CHARACTERS = 250_000
 
 /** The letters of a page in reading order, right-to-left text too, with the breaks that PDFium saw between them. */
 export const readPageCharacters = (page: EnginePage): PageCharacter[] =>
-  withPageText(page, [], (textPage, count, pdfium) =>
+  withPageText(page, [], (textPage, count, pdfium, handle) =>
     pdfium.withMemory(64, (memory) => {
       const characters: PageCharacter[] = []
-      const reader = new CharacterReader(pdfium, textPage, memory)
+      const reader = new CharacterReader(pdfium, textPage, memory, readHeadings(pdfium, handle))
       const getCode = pdfium.lookUp('FPDFText_GetUnicode')
       const codeAt = (index: number) => getCode(textPage, index) >>> 0
       for (let index = 0; index < Math.min(count, MAX_CHARACTERS); index++) {

@@ -337,6 +337,8 @@ export interface PageTextLine extends Quad {
   readonly text: string
   readonly startIndex: number
   readonly endIndex: number
+  /** From 1 to 6, where the file calls the line a heading */
+  readonly headingLevel?: number | undefined
 }
 
 export interface PageTextResult {
@@ -355,6 +357,7 @@ export interface PackedPageText {
     readonly bottom: number
     readonly top: number
     readonly text: string
+    readonly headingLevel: number | undefined
     readonly letterCount: number
   }[]
   /** Of all lines, as their places are */

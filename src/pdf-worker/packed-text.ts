@@ -39,6 +39,7 @@ class Letter extends LinePart implements PageTextCharacter {
 
 class WholeLine extends LinePart implements PageTextLine {
   readonly text: string
+  readonly headingLevel: number | undefined
 
   constructor(
     line: Line,
@@ -49,6 +50,7 @@ class WholeLine extends LinePart implements PageTextLine {
   ) {
     super(line, start, end)
     this.text = line.text
+    this.headingLevel = line.headingLevel
   }
 }
 

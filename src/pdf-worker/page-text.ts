@@ -11,8 +11,8 @@ export function packPageText(document: EngineDocument, pageIndex: number): Packe
   const places = new Float64Array(letters.length * 3)
   for (const [index, { start, end, level }] of letters.entries()) places.set([start, end, level], index * 3)
   return {
-    lines: lines.map(({ matrix, bottom, top, letters: own }) => ({
-      ...{ matrix, bottom, top },
+    lines: lines.map(({ matrix, bottom, top, headingLevel, letters: own }) => ({
+      ...{ matrix, bottom, top, headingLevel },
       text: `${reorderBidiRuns(own)}\n`,
       letterCount: own.length,
     })),

@@ -25,6 +25,8 @@ export interface TextLine {
   readonly top: number
   /** Of its largest letter */
   readonly size: number
+  /** From 1 to 6, where the file calls the line a heading */
+  readonly headingLevel: number | undefined
   /** As they stand, from left to right. */
   readonly letters: readonly LineLetter[]
 }
@@ -322,6 +324,7 @@ function toLines(row: Row): TextLine[] {
   const { x, y } = row.direction
   const matrix: Matrix2D = [x, y, -y, x, 0, 0]
   const glyphs = row.members.map((member, index) => toGlyph(member, index, row))
+  const headingLevel = row.members[0]?.character.headingLevel
   const isMixed = glyphs.some(({ text }) => RIGHT_TO_LEFT.test(text))
   if (isMixed) {
     settleLamAlef(glyphs)
@@ -335,7 +338,7 @@ function toLines(row: Row): TextLine[] {
     const bottom = seen.reduce((lowest, glyph) => Math.min(lowest, glyph.bottom), Infinity)
     const top = seen.reduce((highest, glyph) => Math.max(highest, glyph.top), -Infinity)
     const size = seen.reduce((largest, glyph) => Math.max(largest, glyph.size), 0)
-    return [{ matrix, bottom, top, size, letters }]
+    return [{ matrix, bottom, top, size, headingLevel, letters }]
   })
 }
 

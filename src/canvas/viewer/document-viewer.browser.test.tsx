@@ -350,3 +350,17 @@ it('goes to what is undone on another page, and stays where that can be seen', a
   undoOn(8)
   expect(viewport.getTargetTransformation()).toEqual(place)
 })
+
+it('reads the pages to a screen reader, whose cursor the view follows', async () => {
+  const { viewer } = await open([{ content: "BT /F1 12 Tf 20 TL 9 200 Td (with run-) ' (ning water) ' ET" }, {}])
+  const heard = (name: string) => {
+    const lines = document.querySelector(`[aria-label="${name}"] > :first-child`)
+    return { lines, words: lines && getComputedStyle(lines, '::before').content }
+  }
+  await expect.poll(() => heard('Page 1 of 2').words).toBe(String.raw`"with running\a water\a "`)
+  await expect.poll(() => heard('Page 2 of 2').words).toBe('"This page has no text. It may be a picture."')
+  expect(document.body.textContent).not.toContain('water')
+  expect(viewer.getCurrentPage()).toBe(0)
+  getSelection()?.collapse(heard('Page 2 of 2').lines)
+  await expect.poll(() => viewer.getCurrentPage()).toBe(1)
+})

@@ -7,15 +7,28 @@ import type { DocumentViewerInstance } from '../viewport/viewer-interface'
 import { BY_ITSELF } from '../viewport/viewport-motion'
 import { pageName } from './document-viewer-instance'
 
+interface Piece {
+  readonly headingLevel?: number | undefined
+  /** Line by line */
+  readonly text: string
+}
+
+const NO_TEXT: readonly Piece[] = [{ text: 'This page has no text. It may be a picture.' }]
+
 /** A hyphen at the end of a line, and the rest of its word: letters of one kind */
 const PARTED_WORD = /(?:(?<=\p{Ll})[-\u2010]\n(?=\p{Ll})|(?<=\p{Lu})[-\u2010]\n(?=\p{Lu}))(\S+)\s?/gu
 
-/** Line by line, each with whole words */
-export const readableText = ({ lines }: PageTextResult): string =>
-  lines
-    .map(({ text }) => text)
-    .join('')
-    .replace(PARTED_WORD, '$1\n')
+/** Headings, and the lines between them; a word that goes on in the next line is read in one. */
+function toPieces({ lines }: PageTextResult): readonly Piece[] {
+  const pieces: Piece[] = []
+  for (const { text, headingLevel } of lines) {
+    const last = pieces.at(-1)
+    const isNew = !last || last.headingLevel !== headingLevel
+    if (isNew) pieces.push({ headingLevel, text })
+    else pieces[pieces.length - 1] = { headingLevel, text: last.text + text }
+  }
+  return pieces.map((piece) => ({ ...piece, text: piece.text.replace(PARTED_WORD, '$1\n') }))
+}
 
 interface PageWordsProps {
   readonly pageKey: PageKey
@@ -24,29 +37,28 @@ interface PageWordsProps {
 }
 
 /**
- * The page for screen readers, which see nothing in its pictures. Browsers treat what a style sheet writes as part of the
- * looks: it can be heard, but neither selected, copied, found nor translated. That leaves all this to the tools for text.
+ * The page for screen readers, which see nothing in its pictures. Browsers take what a style sheet writes for a part of the
+ * looks: it can be heard, but neither selected, copied, found nor translated. All that is left to the tools for text.
  */
 export function PageWords({ pageKey: { pageId }, pageIndex, viewer }: PageWordsProps) {
-  const words = useRef<HTMLParagraphElement>(null)
-  const [text, setText] = useState<string>()
-  useEffect(() => onPageText(pageId, (read) => startTransition(() => setText(read && readableText(read)))), [pageId])
+  const section = useRef<HTMLElement>(null)
+  const [pieces, setPieces] = useState<readonly Piece[]>()
+  useEffect(() => onPageText(pageId, (text) => startTransition(() => setPieces(text && toPieces(text)))), [pageId])
   // A screen reader takes the browser's cursor along. Where it reads on, the view follows, and so do the next pages.
   useDocumentEvent('selectionchange', () => {
-    const isRead = words.current && getSelection()?.anchorNode === words.current
-    if (isRead && viewer.getCurrentPage() !== pageIndex) {
-      viewer.go({ index: pageIndex, fitTo: 'row', preserveScale: true }, undefined, BY_ITSELF)
-    }
+    const cursor = getSelection()?.anchorNode
+    if (!cursor || !section.current?.contains(cursor) || viewer.getCurrentPage() === pageIndex) return
+    viewer.go({ index: pageIndex, fitTo: 'row', preserveScale: true }, undefined, BY_ITSELF)
   })
-  if (text === undefined) return null
+  if (!pieces) return null
   return (
-    <section aria-label={pageName(pageIndex, viewer.getPages().length)}>
-      <p
-        ref={words}
-        lang=""
-        className="page-words"
-        data-words={text || 'This page has no text. It may be a picture.'}
-      />
+    // The language is that of the document, which nobody knows.
+    <section ref={section} aria-label={pageName(pageIndex, viewer.getPages().length)} lang="" className="page-words">
+      {(pieces.length > 0 ? pieces : NO_TEXT).map(({ headingLevel, text }, index) => {
+        const Line = headingLevel ? (`h${headingLevel}` as 'h1') : 'p'
+        // biome-ignore lint/suspicious/noArrayIndexKey: a page has the same pieces for as long as it is shown.
+        return <Line key={index} data-words={text} />
+      })}
     </section>
   )
 }

@@ -91,7 +91,7 @@ export const VisiblePage = memo(function VisiblePage(props: VisiblePageProps) {
       onPointerDown={noteClick}
     >
       {isMultiBookPartKey(pageKey) && <PageLabel {...place} label={label} size={margin * 0.75} />}
-      <div className="absolute inset-0 bg-white" data-cy="loadedImageTiles">
+      <div aria-hidden className="absolute inset-0 bg-white" data-cy="loadedImageTiles">
         <PageImage {...place} background={page?.extendedBackground} />
       </div>
       {hasContent && <PageWords pageKey={pageKey} pageIndex={index} viewer={viewport.viewer} />}
