@@ -1,10 +1,11 @@
 import { multiplyMatrices } from '@/core/geometry/matrices'
 import { type EdgeRect, rectHeight, rectWidth } from '@/core/geometry/rectangles'
 import { jpegOrientation } from '@/core/images/exif'
+import { readContent } from '@/engine/content'
 import { EngineDocument } from '@/engine/document'
 import { drawPageRegion } from '@/engine/drawing'
 import { Copier } from '@/engine/objects/copying'
-import type { PdfDictionary } from '@/engine/objects/values'
+import { nameOf, type PdfDictionary } from '@/engine/objects/values'
 import type { EnginePage } from '@/engine/page'
 import { isPlainJpeg } from '@/engine/pictures'
 import { eachPlacedPicture } from '@/engine/placed-pictures'
@@ -30,6 +31,20 @@ function findPicture(page: EnginePage, box: ViewRect): PlacedPhoto | undefined {
     if (placement.every((value, index) => Math.abs(value - (place[index] ?? 0)) < 1)) found = { picture, placement }
   })
   return found
+}
+
+const PLACING = new Set(['q', 'Q', 'cm', 'Do'])
+
+/** Scanners write nothing else on a page: of hundreds, none needs to be drawn. */
+function isOnlyThing(page: EnginePage, picture: PdfDictionary): boolean {
+  if (page.annotations.length > 0) return false
+  const shown: string[] = []
+  for (const { operator, operands } of readContent(page.content)) {
+    if (!PLACING.has(operator)) return false
+    if (operator === 'Do') shown.push(nameOf(operands[0]))
+  }
+  // A form may hold more than its picture.
+  return shown.length === 1 && page.resources?.dictionary('XObject')?.dictionary(shown[0] ?? '') === picture
 }
 
 /** Pixels along the longer side of what is compared */
@@ -67,5 +82,7 @@ export async function findPhoto(page: EnginePage, box: ViewRect, most: number): 
   const bytes = photo.picture.encodedData()
   // PDF viewers leave a photo as it lies, all others turn it as the camera says.
   const isTurned = ((await jpegOrientation(new Blob([bytes.slice()]))) ?? 1) > 1
-  return !isTurned && bytes.length < most && (await isAllThatIsSeen(page, box, photo)) ? bytes : undefined
+  if (isTurned) return undefined
+  if (isOnlyThing(page, photo.picture)) return bytes
+  return bytes.length < most && (await isAllThatIsSeen(page, box, photo)) ? bytes : undefined
 }
