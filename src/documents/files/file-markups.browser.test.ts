@@ -14,6 +14,7 @@ import { setDocumentLayers } from '../store/layers'
 import { setPageScales } from '../store/page-scales'
 import { changePageHere, getPageAtIndex } from '../store/pages-slice'
 import {
+  loadMarkupsOnLayer,
   loadPageAnnotationsFromFileAction,
   loadRescaledMeasurements,
   type PageMarkupReader,
@@ -119,6 +120,15 @@ describe('markups of a file', () => {
     await load()
     const onLayer = markups().filter((record) => !isReferenceAnnotation(record) || !others.includes(record.referenceId))
     expect(onLayer.map(({ type, layerId }) => [type, layerId])).toEqual(expected)
+  })
+
+  it('come where they are to go with their layer, though nobody has looked at the page', async () => {
+    const layer = { id: 'layer', label: 'Walls', isStatic: false, isPrivate: false, referenceId: 'walls' }
+    setDocumentLayers(documentId, { layer })
+    await store.dispatch(loadMarkupsOnLayer(handle, 'other'))
+    expect(markups()).toEqual([])
+    await store.dispatch(loadMarkupsOnLayer(handle, 'layer'))
+    expect(named('on a layer')).toHaveLength(1)
   })
 
   it('are read again after a failure', async () => {

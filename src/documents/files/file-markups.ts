@@ -22,7 +22,7 @@ import { type AnnotationMap, getPageAnnotationMap } from '../annotations/collect
 import { LOCAL_DOCUMENT_URI, saveAnnotationResource } from '../annotations/resources'
 import type { DocumentHandle } from '../opening/document-handle'
 import { getDocumentById } from '../store/documents-slice'
-import { getLayersOfDocument } from '../store/layers'
+import { getLayersOfDocument, isOnLayer } from '../store/layers'
 import { resolveHyperlinkUriData } from '../store/page-links'
 import type { PageRecord } from '../store/page-records'
 import { getPageScale } from '../store/page-scales'
@@ -214,21 +214,32 @@ export const loadPageAnnotationsFromFileAction =
     noteStatus(pageKey, 'done')
   }
 
-/** Brings in what the file measured on pages that got another scale and that nobody has looked at since. */
-export const loadRescaledMeasurements =
-  (document: DocumentHandle): Thunk<Promise<void>> =>
+/** Brings in the markups of pages that nobody has looked at, where the file has some of those that are wanted. */
+const loadUnread =
+  (
+    document: DocumentHandle,
+    isWanted: (record: AnnotationRecord) => boolean,
+    isConcerned: (page: PageRecord) => boolean = () => true,
+  ): Thunk<Promise<void>> =>
   async (dispatchThunk, getCurrentState) => {
     const state = getCurrentState()
     const pages = getDocumentPages(document.id)(state).filter(
-      ({ id, documentAnnotationsStatus }) => !documentAnnotationsStatus && getPageScale(state, id)?.isChosen,
+      (page) => !page.documentAnnotationsStatus && isConcerned(page),
     )
     if (pages.length === 0) return
     const userId = getDocumentById(document.id)(state)?.ownerId
     const { annotations } = await document.data()
     const load = async (page: PageRecord) => {
       const found = await annotations({ index: page.index, pageId: page.id, userId })
-      if (!Object.values(found).some(followsPageScale)) return
+      if (!Object.values(found).some(isWanted)) return
       await dispatchThunk(loadPageAnnotationsFromFileAction(pageKeyOf(document.documentKey, page), annotations))
     }
     await Promise.all(pages.map(load))
   }
+
+/** What the file measured on pages that got another scale */
+export const loadRescaledMeasurements = (document: DocumentHandle): Thunk<Promise<void>> =>
+  loadUnread(document, followsPageScale, ({ id }) => getPageScale(getState(), id)?.isChosen === true)
+
+export const loadMarkupsOnLayer = (document: DocumentHandle, layerId: string): Thunk<Promise<void>> =>
+  loadUnread(document, (record) => isOnLayer(record, layerId))

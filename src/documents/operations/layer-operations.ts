@@ -18,6 +18,8 @@ import { ownValue, recordsById } from '@/core/values/records'
 import type { MarkupCommand, PageCommands, RecordChange } from '../annotations/change-intents'
 import { canvasAnnotationsPagesCommands, canvasPageAnnotationsReplace } from '../annotations/change-intents'
 import { getPageAnnotationMap } from '../annotations/collection'
+import { loadMarkupsOnLayer } from '../files/file-markups'
+import { withDocument } from '../opening/document-handle'
 import {
   addLayer,
   changeLayer,
@@ -232,6 +234,10 @@ export const deleteLayerAction =
   async (dispatch, getState) => {
     const layer = requireLayer(documentKey, layerId, 'deleted', getState())
     const { deleteContent = false, deleteAnnotations = false } = options
+    if (deleteAnnotations && layer.referenceId && isCloudDocumentKey(documentKey)(getState())) {
+      // Others hear only that the layer is gone: what the file has there must be taken off each page.
+      await withDocument(documentKey, (document) => dispatch(loadMarkupsOnLayer(document, layerId)))
+    }
     if (deleteAnnotations) await dispatch(deleteLayerAnnotationsAction(documentKey, layerId))
     else await dispatch(moveLayerAnnotationsAction(documentKey, layerId))
 
