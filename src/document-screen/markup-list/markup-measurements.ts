@@ -46,7 +46,7 @@ export function measure(annotation: AnnotationRecord, pageId: string): Measureme
   const plain = decimalEquivalentUnit(unit)
   const isArea = isAreaType(type) && points.length >= 3
   const length = isLengthType(type) ? scaledPerimeter(points, scale, false) : undefined
-  const area = isArea ? scaledArea(scale, points, type, strokeWidth, version) : undefined
+  const area = isArea ? scaledArea(scale, points, type, strokeWidth || 1, version) : undefined
   const depthUnit = getDepthUnit(annotation.depthUnit, state) ?? getMeasurementUnit(state)
   const depth = hasDepth(annotation) ? (annotation.depth ?? 0) : undefined
   const ownDepth = depth === undefined ? 0 : depthInScaleUnit(depth, depthUnit, scale)
