@@ -14,6 +14,9 @@ import { newCommandIds, storeCommands } from './command-store'
 
 limitCloudFiles()
 
+vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+setInterval(() => vi.advanceTimersByTime(1000), 10)
+
 const keep = async (documents: readonly DocumentRecord[]) => {
   addDocuments(documents)
   for (const { id } of documents) await keepFile(id, [{}])
@@ -57,24 +60,21 @@ test('a full disk loses files that the server has, those first that were opened 
   }
   await withDocumentData({ documentId: 'in use' }, () => expect(withRoomOnDisk(write)).rejects.toThrow('Full'))
   const lost = tries.map((left) => tries[0]?.filter((id) => !left.includes(id)))
-  // Pictures of pages go before them.
-  expect(lost).toEqual([[], [], ['older'], ['new', 'old', 'older', 'page of old']])
+  const all = ['new', 'old', 'older', 'page of old']
+  // Pictures of pages go before them, and each time, the browser may free the room a little later.
+  expect(lost).toEqual([[], [], ['older'], ['older'], all, all])
 })
 
 test('as many files stay as the browser has room for twice, and at most 5 GB', async () => {
   const estimate = vi.spyOn(navigator.storage, 'estimate')
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   for (const [quota, left] of [
     [100 * GB, ['second', 'third']],
     [6 * GB, ['third']],
   ] as const) {
     estimate.mockResolvedValue({ quota })
     await keep(['first', 'second', 'third'].map((id, index) => cloud(id, index, { fileSize: 2 * GB })))
-    await vi.advanceTimersByTimeAsync(20_000)
-    await vi.waitFor(async () => {
-      await vi.advanceTimersByTimeAsync(1000)
-      expect((await listFiles()).filter((id) => ['first', 'second', 'third'].includes(id))).toEqual(left)
-    })
+    await vi.waitFor(async () =>
+      expect((await listFiles()).filter((id) => ['first', 'second', 'third'].includes(id))).toEqual(left),
+    )
   }
-  vi.useRealTimers()
 })

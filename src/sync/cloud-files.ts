@@ -1,8 +1,8 @@
-import { debounce, singleFlight } from '@/core/async/calls'
+import { debounce, delayResolve, singleFlight } from '@/core/async/calls'
 import { addDiskCache } from '@/core/storage/disk-space'
 import { getState } from '@/core/store/access'
 import { getCurrentUserId } from '@/core/user/current-user'
-import { GB, SECOND_MS } from '@/core/values/numbers'
+import { GB, MB, SECOND_MS } from '@/core/values/numbers'
 import { isUsedHere } from '@/documents/opening/document-offload'
 import { findOpenElsewhere } from '@/documents/opening/other-tabs'
 import { deleteStoredFiles, findOwnersOfFiles, onFileKept } from '@/documents/storage/browser-storage'
@@ -28,8 +28,12 @@ async function findNeeded(): Promise<ReadonlySet<string>> {
   return new Set([...openElsewhere, ...unsent.map(({ pageKey }) => pageKey.documentId)])
 }
 
+/** Deleted, but perhaps still on the disk */
+let mayLinger = false
+
 /** Whoever needs them next fetches them again, also where the PDF worker still has them open. */
 async function deleteFiles(documentId: string): Promise<void> {
+  mayLinger = true
   for (const key of await deleteStoredFiles(documentId)) {
     tellFileChanged(key)
     // Not waited for: it may be open for the very file that needs the room.
@@ -57,6 +61,17 @@ async function deleteOldFiles(findMost: (bytes: number) => number | Promise<numb
   }
 }
 
+/**
+ * Chromium frees the room of a deleted file when the page holds nothing any more that was read from it. It looks for that
+ * when much memory is asked for, which costs nothing as long as nobody writes there, and is done two seconds later.
+ */
+async function awaitRoom(): Promise<void> {
+  if (!mayLinger) return
+  mayLinger = false
+  void new ArrayBuffer(256 * MB)
+  await delayResolve(undefined, 2.5 * SECOND_MS)
+}
+
 async function findMostBytes(): Promise<number> {
   // Pages without a certificate can't ask.
   const { quota = Number.POSITIVE_INFINITY } = (await navigator.storage?.estimate?.()) ?? {}
@@ -66,8 +81,10 @@ async function findMostBytes(): Promise<number> {
 /** Files of the cloud stay here for work without a connection, but never take the room of what is nowhere else. */
 export function limitCloudFiles(): void {
   // Those that were used lately go last, and only if there must be more room.
-  addDiskCache(singleFlight(() => deleteOldFiles((bytes) => bytes / 2)))
-  addDiskCache(singleFlight(() => deleteOldFiles(() => 0)))
+  for (const part of [1 / 2, 0]) {
+    addDiskCache(singleFlight(() => deleteOldFiles((bytes) => bytes * part)))
+    addDiskCache(singleFlight(awaitRoom))
+  }
   const checkLater = debounce(
     () => deleteOldFiles(findMostBytes).catch((failure) => console.warn('Deleting old files failed', failure)),
     10 * SECOND_MS,
