@@ -1,7 +1,7 @@
 import { fontSizeOf, lineWidthOf } from '@/annotations/appearance'
 import { getAnnotationGeometry } from '@/annotations/geometry/geometry-by-type'
 import { isTextType, kindOf } from '@/annotations/kinds'
-import type { AnnotationRecord } from '@/annotations/records'
+import { type AnnotationRecord, withoutReference } from '@/annotations/records'
 import { IDENTITY_MATRIX } from '@/core/geometry/matrices'
 import { type EdgeRect, unionRectList } from '@/core/geometry/rectangles'
 
@@ -13,7 +13,8 @@ interface BoundsOptions {
 /** Nothing for a markup without a place on the page, and for one that is damaged: the others still have theirs. */
 export function annotationBounds(annotation: AnnotationRecord, { flush = false }: BoundsOptions = {}): EdgeRect | null {
   try {
-    const geometry = getAnnotationGeometry(annotation)
+    // A markup of the file has its own shape, too: around it lies the box that it is drawn in.
+    const geometry = getAnnotationGeometry(flush ? withoutReference(annotation) : annotation)
     return (flush && geometry.flushBoundingBox?.()) || geometry.boundingBox()
   } catch {
     return null

@@ -10,6 +10,7 @@ import { makeRect } from '@/core/geometry/rectangles'
 import { isShortcutHeld } from '@/core/keyboard/held-keys'
 import type { DocumentHandle } from '@/documents/opening/document-handle'
 import { sdkSnapToPagePoints } from '@/documents/worker/pdf-worker-client'
+import { annotationsBoundingBox } from '../../renderers/annotation-bounds'
 import { sampleScene, sampleViewer } from '../../viewport/sample-scene'
 import { ViewportInstance } from '../../viewport/viewport-instance'
 import { gripperTransformMatrix, type HeldModifiers } from '../gripper-transforms'
@@ -82,6 +83,7 @@ test('a markup of the file has its own corners, not those of the box that it is 
   const reference = normalizeAnnotation({ type: 'documentReference', annotation, referenceBounds } as AnnotationDraft)
   surroundings = { ...surroundings, toAnnotations: () => [reference] }
   expect(round(snapped({ point: { x: 104, y: 225 } }).point)).toEqual([100, 220])
+  expect(annotationsBoundingBox([reference], { flush: true })).toEqual(makeRect(100, 200, 140, 220))
 })
 
 test('its key turns snapping round', () => {
