@@ -13,7 +13,8 @@ async function openOldRelease() {
   })
   vi.stubGlobal('window', page)
   vi.stubGlobal('document', page.document)
-  vi.stubGlobal('fetch', async () => new Response('<script type="module" src="/new.js">'))
+  let answer: () => Promise<Response> = async () => new Response('<script type="module" src="/new.js">')
+  vi.stubGlobal('fetch', () => answer())
   const { loadPart } = await import('./load-part')
   await vi.advanceTimersByTimeAsync(60_000)
   const touch = () => page.dispatchEvent(new Event('pointerdown'))
@@ -23,6 +24,9 @@ async function openOldRelease() {
   return {
     touch,
     write,
+    answerWith(next: typeof answer) {
+      answer = next
+    },
     openDocument() {
       touch()
       page.location.pathname = '/documents/plan'
@@ -61,4 +65,19 @@ it('keeps the page of somebody who is at work until they rest', async () => {
   write(false)
   await vi.advanceTimersByTimeAsync(1000)
   expect(reload).toHaveBeenCalledOnce()
+})
+
+it.each([
+  ['without a connection', () => Promise.reject(new TypeError('Failed to fetch'))],
+  ['where only a sign-in page of the network answers', async () => new Response('<h1>Welcome to our hotel</h1>')],
+])('keeps the page %s, also when the new release was seen before', async (_, answer) => {
+  const { touch, openDocument, missPart, answerWith } = await openOldRelease()
+  openDocument()
+  await vi.advanceTimersByTimeAsync(1000)
+  touch()
+  missPart()
+  await vi.advanceTimersByTimeAsync(1000)
+  answerWith(answer)
+  await vi.advanceTimersByTimeAsync(300_000)
+  expect(reload).not.toHaveBeenCalled()
 })

@@ -83,12 +83,16 @@ export function useFetchedLater(fetchParts: () => readonly Promise<unknown>[]): 
 /** A connection can fall silent without ending. */
 const PATIENCE_MS = 10_000
 
-/** Nothing while the server can't be reached */
-const fetchPage = (): Promise<string | undefined> =>
-  fetch('/', { cache: 'no-store', signal: AbortSignal.timeout(PATIENCE_MS) }).then(
-    (response) => (response.ok ? response.text() : undefined),
-    () => undefined,
-  )
+/** Nothing while the server can't be reached: what answers then, such as the sign-in page of a hotel, has no program. */
+async function fetchPage(): Promise<string | undefined> {
+  try {
+    const response = await fetch('/', { cache: 'no-store', signal: AbortSignal.timeout(PATIENCE_MS) })
+    const page = response.ok ? await response.text() : ''
+    return page.includes('<script type="module"') ? page : undefined
+  } catch {
+    return undefined
+  }
+}
 
 const ASK_EVERY_MS = 2000
 
@@ -127,10 +131,14 @@ const mayRenew = () =>
  * work, the page stays until they rest. Ends only where there is no new release.
  */
 export const renewOldRelease = singleFlight(async () => {
-  if (!(await isReleaseReplaced())) return
-  while (!mayRenew()) await delayResolve(undefined, LOOK_AGAIN_MS)
-  window.location.reload()
-  await new Promise(() => {})
+  // Asked again after each wait: without a connection, the browser would have nothing to show.
+  while (await isReleaseReplaced()) {
+    if (mayRenew()) {
+      window.location.reload()
+      await new Promise(() => {})
+    }
+    while (!mayRenew()) await delayResolve(undefined, LOOK_AGAIN_MS)
+  }
 })
 
 /** Whoever shows again what could not be fetched calls this first. */
