@@ -20,6 +20,11 @@ import {
 } from './pdf-worker-client'
 import { connectWorkerHost } from './pdf-worker-host'
 
+vi.mock('../annotations/resources', async (original) => ({
+  ...(await original<object>()),
+  getResourceDownloadUri: async () => ({ uri: URL.createObjectURL(new Blob([onePage()])) }),
+}))
+
 connectWorkerHost()
 
 const onePage = () => samplePdf([{ content: '1 0 0 rg 0 0 200 300 re f' }])
@@ -108,6 +113,13 @@ describe('a document of this device', () => {
     expect(files.flatMap(({ disposed }, index) => (disposed ? [index] : []))).toEqual([1, 2])
     await pdfDataCache.release('document 0')
   })
+})
+
+it('finds the file of a document at the server that has lost its latest state, where this device has none', async () => {
+  const document = { id: 'a', sentPageIds: ['1'], lostSince: 1 }
+  const file = await pdfDataCache.get('a', { documentKey: { documentId: 'a' }, document, resourceId: 'a' })
+  expect(await sdkGetPageCount(file)).toBe(1)
+  await pdfDataCache.release('a')
 })
 
 it('fetches the font for letters that a file brings none for', async () => {

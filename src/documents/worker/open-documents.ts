@@ -189,7 +189,9 @@ function openDocumentSource(context: OpenContext): Promise<EngineDocumentRef | n
   }
   if (!document) return resourceId ? loadResource(resourceId, documentId) : openStoredDocument(documentId)
   if (resourceId && hasPageFiles(document)) {
-    return isCloudDocument(document) ? loadResource(resourceId, documentId) : openStoredDocument(resourceId, documentId)
+    // The server may have lost the latest state alone, and this device the file: it had made room for others.
+    const mayBeThere = isCloudDocument(document) || document.lostSince !== undefined
+    return mayBeThere ? loadResource(resourceId, documentId) : openStoredDocument(resourceId, documentId)
   }
   if (!isCloudDocument(document) && !document.url) return openStoredDocument(documentId)
   return loadDocument(
