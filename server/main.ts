@@ -1,3 +1,5 @@
+import { existsSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { tryDatabase } from './database/database'
 import { freePort, type OwnDatabase, startDatabase } from './database/postgres'
 import { isNoRoom } from './http/failures'
@@ -13,11 +15,18 @@ function end(failure: Error): never {
   process.exit(1)
 }
 
+/** A database that knows none of the files in the folder would have them swept up. */
 async function findDatabase({ databaseUrl, dataFolder }: Settings): Promise<OwnDatabase> {
-  if (!databaseUrl) return startDatabase(dataFolder)
+  const note = join(dataFolder, 'database-is-elsewhere')
+  if (!databaseUrl) {
+    if (!existsSync(note)) return startDatabase(dataFolder)
+    const what = `it was set when the server last ran here. Set it again, or delete ${note} to go on without that database`
+    throw new WrongSetting('DATABASE_URL', what)
+  }
   await tryDatabase(databaseUrl).catch((failure) => {
     throw new WrongSetting('DATABASE_URL', reasonOf(failure))
   })
+  writeFileSync(note, '')
   return { url: databaseUrl, stop: async () => undefined }
 }
 

@@ -116,3 +116,13 @@ it.each<[string, () => Promise<unknown>]>([
   }
   expect(child.exitCode).toBe(null)
 })
+
+it('doesn’t begin anew with a database of its own where somebody has forgotten that theirs is elsewhere', async () => {
+  const { DATABASE_URL: _forgotten, ...env } = process.env
+  const again = spawn(process.execPath, ['build/server/main.js'], {
+    env: { ...env, PORT: '0', DATA_FOLDER: server.settings.dataFolder },
+    stdio: ['ignore', 'ignore', 'pipe'],
+  })
+  const [[said], [code]] = await Promise.all([once(again.stderr, 'data'), once(again, 'exit')])
+  expect([String(said).split(':')[0], code]).toEqual(['DATABASE_URL', 1])
+})
