@@ -147,11 +147,11 @@ export const invitationRoutes: Routes = {
       .orderBy('id')
       .limit(1)
       .executeTakeFirst()
-    // Whoever opens it has no account yet: the picture is shown by the right of the one who invites.
+    // Whoever opens it has no account yet, and whoever has invited them may have left: the owner may always see it.
     const thumbnail =
       first &&
       call.addresses.make({
-        by: invitation.created_by ?? '',
+        by: invitation.owner_id,
         fileId: first.resource_id,
         page: first.page,
         rotation: first.rotation ?? undefined,

@@ -108,6 +108,8 @@ it('leads whoever has used it there for as long as they have the document, and g
     await sweep(server.db, files as Partial<FileStore> as FileStore, files as Partial<PagePictures> as PagePictures)
   }
   await later()
+  const { thumbnail } = (await ben('GET', `/api/v1/documents/invitationdetails/${used}`)).body.result
+  expect((await fetch(thumbnail)).status).toBe(200)
   const roleNow = async () => (await ben('GET', `/api/v1/documents/${id}`)).body.document?.role
   expect([(await accept(unused)).status, (await accept(used)).body.documentId, await roleNow()]).toEqual([
     404,
