@@ -7,6 +7,7 @@ import {
   glyphAtPoint,
   lineAtPoint,
   mergeTextQuads,
+  sentenceAtPoint,
   textLinesToMarkup,
   textSelectionQuads,
   wordAtPoint,
@@ -54,6 +55,16 @@ test('what lies under a point', () => {
     null,
     null,
   ])
+})
+
+test('a sentence runs over the ends of lines, but not into the next one, nor from a heading into the text', () => {
+  const contract = layText('1 Rent', '1.1 It is due. It', 'is 3.50 a day.', 'Other')
+  const [heading, ...lines] = contract.lines
+  const text = { ...contract, lines: [{ ...heading, ...box(0, -10, 60, 10) }, ...lines] as PageTextLine[] }
+  expect(words(sentenceAtPoint(text, at(15, 5)))).toEqual(['1 Rent\n'])
+  expect(words(sentenceAtPoint(text, at(85, 25)))).toEqual(['1.1 It is due.'])
+  expect(words(sentenceAtPoint(text, at(85, 45)))).toEqual(['It', 'is 3.50 a day.\n'])
+  expect(sentenceAtPoint(text, at(500, 25))).toBeNull()
 })
 
 describe('a drag selects', () => {

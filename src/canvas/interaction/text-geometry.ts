@@ -75,6 +75,38 @@ export function wordAtPoint(text: PageTextResult, point: PagePoint): readonly [T
   return word && [word]
 }
 
+const SENTENCES = new Intl.Segmenter(undefined, { granularity: 'sentence' })
+/** In proportion to the line before: headings are written larger, and notes smaller. */
+const SAME_SIZE = 1.15
+
+const heightOf = ({ topLeft, bottomLeft }: Quad) => pointDistance(topLeft, bottomLeft)
+
+export function sentenceAtPoint(text: PageTextResult, point: PagePoint): readonly TextQuad[] | null {
+  const at = glyphAtPoint(text, point)
+  if (at === null) return null
+  const starts: number[] = []
+  let written = ''
+  for (const [index, line] of text.lines.entries()) {
+    const before = text.lines[index - 1] ?? line
+    const change = heightOf(line) / heightOf(before)
+    // Sentences end at a break, but not at the end of each line.
+    if (index > 0) written += Math.max(change, 1 / change) > SAME_SIZE ? '\n' : ' '
+    for (const [glyph, { text: letter }] of glyphsOf(text, line)) {
+      starts[glyph] = written.length
+      written += letter === '\n' ? ' ' : letter
+    }
+  }
+  const sentence = SENTENCES.segment(written).containing(starts[at])
+  if (!sentence) return null
+  const end = sentence.index + sentence.segment.trimEnd().length
+  const first = starts.findIndex((start) => start >= sentence.index)
+  return quadsBetween(
+    text,
+    first,
+    starts.findLastIndex((start) => start < end),
+  )
+}
+
 // ---- between two points ----
 
 function touches(quad: Quad, rect: EdgeRect): boolean {

@@ -1,4 +1,6 @@
-import { memo, useEffect, useId, useMemo, useRef } from 'react'
+import { type MouseEvent, memo, useEffect, useId, useMemo, useRef } from 'react'
+import { isAskedByKey } from '@/canvas/interaction/gestures/context-menu'
+import { reportError } from '@/core/diagnostics/crash-reporting'
 import { useStoreSelector } from '@/core/store/access'
 import type { DocumentKey } from '@/core/values/document-keys'
 import type { HitPlace } from '@/documents/opening/text-search'
@@ -7,6 +9,7 @@ import { useListWalk, type WalkedEntry } from '@/ui/kit/list/use-list-walk'
 import { VirtualizedContainer, type VirtualListHandle } from '@/ui/kit/list/virtualized-list'
 import { cx } from '@/ui/style/class-names'
 import { type GroupedHits, type PageOfHits, placeAt } from './grouped-hits'
+import { useHitMenu } from './hit-menu'
 
 /** Pixels */
 const SEARCH_RESULT_HEIGHT = 38
@@ -97,6 +100,16 @@ export function HitList({ documentKey, hits, regexp, position, select }: HitList
     if (place) select(place)
   }
   const walk = useListWalk({ count, start: () => position, reveal, press })
+  const openMenu = useHitMenu(documentKey)
+  function onContextMenu(event: MouseEvent) {
+    const [place, box] = [placeAt(hits, walk.active), walk.boxOf(walk.active)]
+    if (!isAskedByKey(event.nativeEvent) || !place || !box) return
+    event.preventDefault()
+    // Else the page in view would open its own.
+    event.stopPropagation()
+    if (walk.active !== position) select(place)
+    openMenu(place, box.left, box.bottom).catch(reportError)
+  }
   // biome-ignore lint/correctness/useExhaustiveDependencies: the hit where the user is comes into view.
   useEffect(() => reveal(position), [position])
 
@@ -148,7 +161,7 @@ export function HitList({ documentKey, hits, regexp, position, select }: HitList
       overscan={8}
       scrollPaddingStart={ROOM}
       scrollPaddingEnd={ROOM}
-      scrollerProps={{ ...walk.listProps, role: 'listbox', 'aria-label': 'Matches' }}
+      scrollerProps={{ ...walk.listProps, role: 'listbox', 'aria-label': 'Matches', onContextMenu }}
     >
       {(virtualizer) => {
         const drawn = virtualizer.getVirtualItems()

@@ -5,7 +5,9 @@ import { TOOL_COMMANDS } from '@/canvas/tools/tool-commands'
 import { getState } from '@/core/store/access'
 import { uiSet } from '@/core/store/ui-state'
 import type { DocumentKey } from '@/core/values/document-keys'
+import { getPageAnnotationMap } from '@/documents/annotations/collection'
 import { pageWithText } from '@/documents/opening/sample-document'
+import { getDocumentPageIds } from '@/documents/store/pages-slice'
 import { useCommandKeys } from '@/ui/commands/command-keys'
 import { openBesidePages } from '../sample-screen'
 import { SearchPanel } from './search-panel'
@@ -90,4 +92,18 @@ test('who searches a scan hears that it has no text', async () => {
   await openBesidePages([{ content: '0 0 50 50 re f' }], (documentKey) => <Screen documentKey={documentKey} />)
   await field().fill('door')
   await expect.element(page.getByText('has no text')).toBeVisible()
+})
+
+test('the menu key marks the sentence of a hit', async () => {
+  const { documentKey } = await open()
+  await field().fill('door')
+  const hit = page.getByRole('option', { name: 'Oak door 21' })
+  await expect.element(hit).toBeVisible()
+  ;(page.getByRole('listbox', { name: 'Matches' }).element() as HTMLElement).focus()
+  await userEvent.keyboard('{ArrowDown}{ContextMenu}')
+  await page.getByRole('menuitem', { name: 'Text Highlight' }).click()
+  const [pageId = ''] = getDocumentPageIds(documentKey)(getState()).slice(21)
+  await expect
+    .poll(() => Object.values(getPageAnnotationMap(getState(), { ...documentKey, pageId }) ?? {}))
+    .toMatchObject([{ type: 'textHighlight', content: 'Oak door 22' }])
 })
