@@ -35,6 +35,7 @@ export const markupTextAtPoint =
       type: toolId,
     })
     await canvasPageAnnotationsCreate(pageKey, withComputedBounds(annotation))
+    announce(`${TOOL_CATALOGUE[toolId].visibleName} added on page ${pageKey.page}`)
   }
 
 export const selectAllPageText =

@@ -73,7 +73,6 @@ export function VisibleContent({ component: Component, ...props }: VisibleConten
       dimensions={dimensions}
       pageIndex={pageIndex}
       className="absolute top-0 left-0"
-      aria-hidden={false}
       aria-label={`Canvas Page ${pageIndex + 1}`}
     >
       {hasFont && <PageGridOverlay dimensions={dimensions} />}

@@ -57,7 +57,8 @@ export function SearchHeader({ search, isMobile = false }: SearchHeaderProps) {
     else search.step(isPrevious ? -1 : 1)
   }
 
-  const hasStatus = search.isInProgress || search.hits.count > 0 || (isMobile && search.text !== '')
+  const isFound = search.hits.count > 0
+  const hasStatus = search.isInProgress || isFound || (isMobile && search.text !== '')
   return (
     <>
       <PanelHeaderPortal
@@ -77,9 +78,14 @@ export function SearchHeader({ search, isMobile = false }: SearchHeaderProps) {
         <Options search={search} />
       </PanelHeaderPortal>
       <div role="status" className="flex h-7 shrink-0 items-center gap-2 px-4 text-xs tabular-nums text-fore-200">
-        {hasStatus && <span>{statusOf(search)}</span>}
+        {/* That nothing was found is said at the end. With a key: what appears at once is said once. */}
+        {hasStatus && (
+          <span key={`${isFound}`} aria-hidden={!isFound}>
+            {statusOf(search)}
+          </span>
+        )}
         {search.isInProgress && <Loading width={12} />}
-        {search.hits.count > 0 && (
+        {isFound && (
           <span className="-mr-1 ml-auto flex">
             <CommandButton command={SEARCH_COMMANDS.previous} context={context} className="size-7" />
             <CommandButton command={SEARCH_COMMANDS.next} context={context} className="size-7" />

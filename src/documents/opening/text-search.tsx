@@ -8,6 +8,7 @@ import { intents } from '@/core/store/intents'
 import { registerUiValue, selectUiValue } from '@/core/store/ui-state'
 import type { DocumentKey } from '@/core/values/document-keys'
 import type { SearchHit, SearchOptions } from '@/pdf-worker/contract'
+import { announce } from '@/ui/toasts/announce'
 import { forgetMessage, messageCritical, messageError } from '@/ui/toasts/toasts-slice'
 import { forEachPageResource } from '../files/document-export'
 import { getDocumentPageIds } from '../store/pages-slice'
@@ -168,6 +169,7 @@ function runDocumentSearch(document: DocumentHandle, text: string, params: Searc
     const isInVain = !results && !signal.aborted && !(await hasText(document, signal))
     if (signal.aborted) return
     uiSet('canvasSearchIsInVain', isInVain)
+    if (!results) announce(isInVain ? 'This document has no text' : 'No match within this document')
     publish.finalize()
     clearTimeout(waiting)
     uiSet('canvasSearchInProgress', false)

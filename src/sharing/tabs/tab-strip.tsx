@@ -126,6 +126,7 @@ interface ScrollButtonProps {
 
 const ScrollButton = ({ isAfter, isActive, onClick }: ScrollButtonProps) => (
   <div
+    aria-hidden={!isActive}
     className={cx(
       'absolute inset-y-0 z-2 flex w-9 items-center transition-opacity duration-200',
       isAfter
