@@ -118,11 +118,17 @@ it.each([
   ['a scan keeps', 'q 200 0 0 300 0 0 cm /I Do Q', 'jpeg'],
   ['a photo between lines of text keeps', 'BT /F1 9 Tf 20 250 Td (Above) Tj ET q 90 0 0 90 50 50 cm /I Do Q', 'jpeg'],
   ['a photo with words on it loses', 'q 90 0 0 90 50 50 cm /I Do Q BT /F1 9 Tf 60 90 Td (Kitchen) Tj ET', 'png'],
-])('%s the form in which it is stored', async (_name, content, type) => {
+  [
+    'a long strip on a plan keeps',
+    'q 13900 0 0 16.2 50 50.4 cm /I Do Q 0 0 9 9 re f',
+    'jpeg',
+    '/MediaBox[0 0 14000 300]',
+  ],
+])('%s the form in which it is stored', async (_name, content, type, size = '') => {
   const jpeg = '\xff\xd8\xff and so on'
   const picture =
     '/Type/XObject/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray/Filter/DCTDecode'
-  const page = { content, entries: '/Resources<</Font<</F1 3 0 R>>/XObject<</I 1000 0 R>>>>' }
+  const page = { content, entries: `/Resources<</Font<</F1 3 0 R>>/XObject<</I 1000 0 R>>>>${size}` }
   const file = samplePdf([page], { inherited: '/MediaBox[0 0 200 300]', objects: { 1000: [picture, jpeg] } })
   const written = new TextDecoder().decode(await convert('pdf', 'html', file))
   const [, kind, bytes] = /data:image\/(\w+);base64,([^"]*)/.exec(written) ?? []

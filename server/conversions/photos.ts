@@ -5,7 +5,7 @@ import { readContent } from '@/engine/content'
 import { EngineDocument } from '@/engine/document'
 import { drawPageRegion } from '@/engine/drawing'
 import { Copier } from '@/engine/objects/copying'
-import { nameOf, type PdfDictionary } from '@/engine/objects/values'
+import { name, nameOf, type PdfDictionary } from '@/engine/objects/values'
 import type { EnginePage } from '@/engine/page'
 import { isPlainJpeg } from '@/engine/pictures'
 import { eachPlacedPicture } from '@/engine/placed-pictures'
@@ -52,16 +52,23 @@ const COMPARED = 1000
 /** Of 255: less than anybody sees */
 const UNSEEN = 8
 
+const isGrey = (picture: PdfDictionary) =>
+  picture.name('ColorSpace') === 'DeviceGray' || picture.dictionaries('ColorSpace')[0]?.number('N') === 1
+
 /** Whether the page shows there what the picture is, and nothing else: no words on it, no frame, no crop. */
 async function isAllThatIsSeen(page: EnginePage, box: ViewRect, { picture, placement }: PlacedPhoto): Promise<boolean> {
   const zoom = Math.min(1, COMPARED / Math.max(rectWidth(box), rectHeight(box)))
   const [left, top] = [Math.ceil(box.left * zoom) + 1, Math.ceil(box.top * zoom) + 1]
-  const [width, height] = [Math.floor(box.right * zoom) - 1 - left, Math.floor(box.bottom * zoom) - 1 - top]
+  const width = Math.max(1, Math.floor(box.right * zoom) - 1 - left)
+  const height = Math.max(1, Math.floor(box.bottom * zoom) - 1 - top)
   const region = { zoom, rotation: 0, left, top, width, height } as const
   const sheet = await EngineDocument.create()
   try {
     const bare = sheet.addPage(0, page.view())
-    const key = bare.addResource('XObject', new Copier(page.document.objects, sheet.objects).copy(picture))
+    const copy = new Copier(page.document.objects, sheet.objects).copy(picture)
+    // The file's profile stays behind: without it, some photos would be pale.
+    copy.set('ColorSpace', name(isGrey(picture) ? 'DeviceGray' : 'DeviceRGB'))
+    const key = bare.addResource('XObject', copy)
     bare.addContent(`${placement.join(' ')} cm /${key} Do`)
     const alone = drawPageRegion(bare, region, { patience: 30_000 }, (pixels) => pixels.slice())
     return drawPageRegion(page, region, { patience: 30_000 }, (pixels) =>
