@@ -75,7 +75,9 @@ export function wordAtPoint(text: PageTextResult, point: PagePoint): readonly [T
   return word && [word]
 }
 
-const SENTENCES = new Intl.Segmenter(undefined, { granularity: 'sentence' })
+/** Made when it is first wanted: the browser takes a while for it. */
+let sentences: Intl.Segmenter | undefined
+
 /** In proportion to the line before: headings are written larger, and notes smaller. */
 const SAME_SIZE = 1.15
 
@@ -96,7 +98,8 @@ export function sentenceAtPoint(text: PageTextResult, point: PagePoint): readonl
       written += letter === '\n' ? ' ' : letter
     }
   }
-  const sentence = SENTENCES.segment(written).containing(starts[at])
+  sentences ??= new Intl.Segmenter(undefined, { granularity: 'sentence' })
+  const sentence = sentences.segment(written).containing(starts[at])
   if (!sentence) return null
   const end = sentence.index + sentence.segment.trimEnd().length
   const first = starts.findIndex((start) => start >= sentence.index)
