@@ -24,6 +24,37 @@ const textFile = (pages: number) =>
     { inherited },
   )
 
+/** A book as office programs write it: each of its lines is a part of its own, right below the document. */
+function taggedFile(pages: number) {
+  const partOf = (page: number, line: number) => 1_000_000 + page * 100 + line
+  const lines = Array.from({ length: pages }, (_, page) =>
+    Array.from({ length: 50 }, (_, line) => ({ page, line, number: partOf(page, line) })),
+  )
+  const namesOf = (parts: readonly { readonly number: number }[]) =>
+    parts.map(({ number }) => `${number} 0 R`).join(' ')
+  const parts = lines.flat().map(({ page, line, number }) => {
+    const type = line ? 'P' : 'H1'
+    return [number, `<</S/${type}/P 1001 0 R/Pg ${100_000 + page * 2} 0 R/K ${line}>>`] as const
+  })
+  const tagged = (page: number) => {
+    let line = 0
+    const content = textPage(page).content.replace(/\(.*\) '/g, (text) => `/P<</MCID ${line++}>>BDC ${text} EMC`)
+    return { content, entries: `/StructParents ${page}` }
+  }
+  return samplePdf(
+    lines.map((_, page) => tagged(page)),
+    {
+      inherited,
+      catalog: '/StructTreeRoot 1000 0 R',
+      objects: {
+        1000: `<</K 1001 0 R/ParentTree<</Nums[${lines.map((own, page) => `${page}[${namesOf(own)}]`).join('')}]>>>>`,
+        1001: `<</S/Document/P 1000 0 R/K[${namesOf(lines.flat())}]>>`,
+        ...Object.fromEntries(parts),
+      },
+    },
+  )
+}
+
 async function open(file: Uint8Array<ArrayBuffer>): Promise<EngineDocument> {
   await loadNodeEngine()
   return EngineDocument.open(file)
@@ -38,6 +69,15 @@ figure('page text: 500 pages', {
   limit: 5000,
   measure: async () => {
     const document = await open(textFile(500))
+    return timeOf(() => document.pages.map((_, index) => getPageText(document, index).rects.length), 1)
+  },
+})
+
+figure('page text: 500 pages of a book with headings', {
+  unit: 'ms',
+  limit: 5000,
+  measure: async () => {
+    const document = await open(taggedFile(500))
     return timeOf(() => document.pages.map((_, index) => getPageText(document, index).rects.length), 1)
   },
 })

@@ -223,17 +223,13 @@ function loadPageText(pdfium: Pdfium, page: number): number {
 }
 
 /** Lends PDFium's text of a page; the number is its own and ends with the call. */
-function withPageText<T>(
-  page: EnginePage,
-  empty: T,
-  read: (textPage: number, count: number, pdfium: Pdfium, handle: number) => T,
-): T {
+function withPageText<T>(page: EnginePage, empty: T, read: (textPage: number, count: number, pdfium: Pdfium) => T): T {
   explainGlyphNames(page)
   return page.document.readPage(page, ({ handle }, pdfium) => {
     const textPage = loadPageText(pdfium, handle)
     if (!textPage) return empty
     try {
-      return read(textPage, pdfium.api.FPDFText_CountChars(textPage), pdfium, handle)
+      return read(textPage, pdfium.api.FPDFText_CountChars(textPage), pdfium)
     } finally {
       pdfium.api.FPDFText_ClosePage(textPage)
     }
@@ -257,10 +253,10 @@ const MAX_CHARACTERS = 250_000
 
 /** The letters of a page in reading order, right-to-left text too, with the breaks that PDFium saw between them. */
 export const readPageCharacters = (page: EnginePage): PageCharacter[] =>
-  withPageText(page, [], (textPage, count, pdfium, handle) =>
+  withPageText(page, [], (textPage, count, pdfium) =>
     pdfium.withMemory(64, (memory) => {
       const characters: PageCharacter[] = []
-      const reader = new CharacterReader(pdfium, textPage, memory, readHeadings(pdfium, handle))
+      const reader = new CharacterReader(pdfium, textPage, memory, readHeadings(page))
       const getCode = pdfium.lookUp('FPDFText_GetUnicode')
       const codeAt = (index: number) => getCode(textPage, index) >>> 0
       for (let index = 0; index < Math.min(count, MAX_CHARACTERS); index++) {

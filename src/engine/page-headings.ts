@@ -1,46 +1,33 @@
-import type { Pdfium } from './loader'
+import { listOf } from './lost-pages'
+import { findInNumberTree } from './objects/trees'
+import { PdfDictionary } from './objects/values'
+import type { EnginePage } from './page'
 
-/** Longer than all that name headings, and deeper than any file nests its parts */
-const LONGEST_TYPE = 16
+/** Deeper than any file nests its parts */
 const DEEPEST = 32
 
 /** A plain "H" has its level from the parts around it, which is hardly ever used. */
-const LEVELS: Readonly<Record<string, number>> = { Title: 1, H: 2, H1: 1, H2: 2, H3: 3, H4: 4, H5: 5, H6: 6 }
+const LEVELS = new Map(Object.entries({ Title: 1, H: 2, H1: 1, H2: 2, H3: 3, H4: 4, H5: 5, H6: 6 }))
 
 /**
  * Tagged files say which of their texts are headings. Gives their levels by the number that marks such a text among the
- * page's drawings.
+ * page's drawings. PDFium would look at the parts of all pages for each page, and a book has a hundred thousand.
  */
-export function readHeadings(pdfium: Pdfium, page: number): ReadonlyMap<number, number> {
-  const levels = new Map<number, number>()
-  const ask = (name: string, ...args: number[]) => pdfium.lookUp(name)(...args)
-  const tree = ask('FPDF_StructTree_GetForPage', page)
-  if (!tree) return levels
-
-  const readType = (element: number) =>
-    pdfium.withMemory(LONGEST_TYPE * 2, (memory) => {
-      const length = ask('FPDF_StructElement_GetType', element, memory, LONGEST_TYPE * 2)
-      if (length < 2 || length > LONGEST_TYPE * 2) return ''
-      return new TextDecoder('utf-16le').decode(pdfium.bytes.slice(memory, memory + length - 2))
-    })
-  const read = (element: number, levelAround: number | undefined, depth: number) => {
-    const level = levelAround ?? LEVELS[readType(element)]
-    const count = ask('FPDF_StructElement_CountChildren', element)
-    for (let index = 0; index < count; index++) {
-      const content = ask('FPDF_StructElement_GetChildMarkedContentID', element, index)
-      if (level && content >= 0) levels.set(content, level)
-      const child = ask('FPDF_StructElement_GetChildAtIndex', element, index)
-      if (child && depth < DEEPEST) read(child, level, depth + 1)
-    }
+export function readHeadings({ document: { objects }, dictionary }: EnginePage): ReadonlyMap<number, number> {
+  const root = objects.catalog.dictionary('StructTreeRoot')
+  const tree = root?.dictionary('ParentTree')
+  const key = dictionary.number('StructParents')
+  const parts = tree && key !== undefined ? listOf(findInNumberTree(objects, tree, key)) : []
+  const roles = root?.dictionary('RoleMap')
+  const levelOf = (part: PdfDictionary | undefined, depth = 0): number | undefined => {
+    const type = part?.name('S')
+    if (!type || depth > DEEPEST) return undefined
+    return LEVELS.get(roles?.name(type) ?? type) ?? levelOf(part?.dictionary('P'), depth + 1)
   }
-  try {
-    const count = ask('FPDF_StructTree_CountChildren', tree)
-    for (let index = 0; index < count; index++) {
-      const element = ask('FPDF_StructTree_GetChildAtIndex', tree, index)
-      if (element) read(element, undefined, 0)
-    }
-  } finally {
-    ask('FPDF_StructTree_Close', tree)
+  const levels = new Map<number, number>()
+  for (const [content, part] of parts.entries()) {
+    const level = part instanceof PdfDictionary ? levelOf(part) : undefined
+    if (level) levels.set(content, level)
   }
   return levels
 }

@@ -1,4 +1,4 @@
-import { PdfArray } from './library'
+import { PdfArray, PdfNumber } from './library'
 import type { ObjectStore } from './object-store'
 import { PdfDictionary, type PdfValue } from './values'
 
@@ -47,4 +47,27 @@ export function readNumberTree(node: PdfDictionary, into = new Map<number, PdfDi
   }
   if (depth < 20) for (const kid of node.dictionaries('Kids')) readNumberTree(kid, into, depth + 1)
   return into
+}
+
+/** What a tree has under the number. The rest of it isn't read: there may be a hundred thousand things. */
+export function findInNumberTree(
+  objects: ObjectStore,
+  node: PdfDictionary,
+  number: number,
+  depth = 0,
+): PdfValue | undefined {
+  const entries = objects.resolve(node.raw.get('Nums'))
+  if (entries instanceof PdfArray) {
+    const all = [...entries]
+    const at = all.findIndex((key, index) => index % 2 === 0 && key instanceof PdfNumber && key.value === number)
+    const found = at < 0 ? undefined : objects.resolve(all[at + 1])
+    return found && objects.toValue(found)
+  }
+  if (depth > 20) return undefined
+  for (const kid of node.dictionaries('Kids')) {
+    const [first = -Infinity, last = Infinity] = kid.numbers('Limits') ?? []
+    const found = first <= number && number <= last ? findInNumberTree(objects, kid, number, depth + 1) : undefined
+    if (found !== undefined) return found
+  }
+  return undefined
 }
