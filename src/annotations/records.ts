@@ -345,7 +345,8 @@ const withoutReferences = new WeakMap<AnnotationRecord, AnnotationRecord>()
  * same one each time, so that its shapes are worked out once.
  */
 export function withoutReference(record: AnnotationRecord): AnnotationRecord {
-  if (!isReferenceAnnotation(record) || !record.annotation) return record
+  // What hides a markup of the file still knows it: nothing is to be seen of it, or snapped to.
+  if (record.type !== 'documentReference' || !isReferenceAnnotation(record) || !record.annotation) return record
   const known = withoutReferences.get(record)
   if (known) return known
   const plain = { ...flattenReferenceAnnotation(record), id: record.id }

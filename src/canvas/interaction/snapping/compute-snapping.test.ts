@@ -84,6 +84,9 @@ test('a markup of the file has its own corners, not those of the box that it is 
   surroundings = { ...surroundings, toAnnotations: () => [reference] }
   expect(round(snapped({ point: { x: 104, y: 225 } }).point)).toEqual([100, 220])
   expect(annotationsBoundingBox([reference], { flush: true })).toEqual(makeRect(100, 200, 140, 220))
+  const deleted: typeof reference = { ...reference, type: 'documentDereference' }
+  surroundings = { ...surroundings, toAnnotations: () => [deleted] }
+  expect(round(snapped({ point: { x: 104, y: 225 } }).point)).toEqual([104, 225])
 })
 
 test('its key turns snapping round', () => {
