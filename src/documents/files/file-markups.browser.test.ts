@@ -14,7 +14,7 @@ import { setDocumentLayers } from '../store/layers'
 import { setPageScales } from '../store/page-scales'
 import { changePageHere, getPageAtIndex } from '../store/pages-slice'
 import {
-  loadMarkupsOnLayer,
+  loadMarkupsOnLayers,
   loadPageAnnotationsFromFileAction,
   loadRescaledMeasurements,
   type PageMarkupReader,
@@ -125,9 +125,9 @@ describe('markups of a file', () => {
   it('come where they are to go with their layer, though nobody has looked at the page', async () => {
     const layer = { id: 'layer', label: 'Walls', isStatic: false, isPrivate: false, referenceId: 'walls' }
     setDocumentLayers(documentId, { layer })
-    await store.dispatch(loadMarkupsOnLayer(handle, 'other'))
+    await store.dispatch(loadMarkupsOnLayers(handle, ['other']))
     expect(markups()).toEqual([])
-    await store.dispatch(loadMarkupsOnLayer(handle, 'layer'))
+    await store.dispatch(loadMarkupsOnLayers(handle, ['other', 'layer']))
     expect(named('on a layer')).toHaveLength(1)
   })
 

@@ -241,5 +241,5 @@ const loadUnread =
 export const loadRescaledMeasurements = (document: DocumentHandle): Thunk<Promise<void>> =>
   loadUnread(document, followsPageScale, ({ id }) => getPageScale(getState(), id)?.isChosen === true)
 
-export const loadMarkupsOnLayer = (document: DocumentHandle, layerId: string): Thunk<Promise<void>> =>
-  loadUnread(document, (record) => isOnLayer(record, layerId))
+export const loadMarkupsOnLayers = (document: DocumentHandle, layerIds: readonly string[]): Thunk<Promise<void>> =>
+  loadUnread(document, (record) => layerIds.some((id) => isOnLayer(record, id)))

@@ -18,7 +18,7 @@ import { ownValue, recordsById } from '@/core/values/records'
 import type { MarkupCommand, PageCommands, RecordChange } from '../annotations/change-intents'
 import { canvasAnnotationsPagesCommands, canvasPageAnnotationsReplace } from '../annotations/change-intents'
 import { getPageAnnotationMap } from '../annotations/collection'
-import { loadMarkupsOnLayer } from '../files/file-markups'
+import { loadMarkupsOnLayers } from '../files/file-markups'
 import { withDocument } from '../opening/document-handle'
 import {
   addLayer,
@@ -234,10 +234,6 @@ export const deleteLayerAction =
   async (dispatch, getState) => {
     const layer = requireLayer(documentKey, layerId, 'deleted', getState())
     const { deleteContent = false, deleteAnnotations = false } = options
-    if (deleteAnnotations && layer.referenceId && isCloudDocumentKey(documentKey)(getState())) {
-      // Others hear only that the layer is gone: what the file has there must be taken off each page.
-      await withDocument(documentKey, (document) => dispatch(loadMarkupsOnLayer(document, layerId)))
-    }
     if (deleteAnnotations) await dispatch(deleteLayerAnnotationsAction(documentKey, layerId))
     else await dispatch(moveLayerAnnotationsAction(documentKey, layerId))
 
@@ -258,8 +254,14 @@ export const deleteLayerTreeAction =
   (documentKey: DocumentKey, layerId: string, options?: LayerDeletion): Thunk<Promise<void>> =>
   async (dispatch, getState) => {
     await fetchWholeIfCloud(documentKey.documentId)
-    const below = getLayerDescendants(aliveLayersOf(documentKey, getState()), layerId)
-    for (const id of [layerId, ...below].reverse()) await dispatch(deleteLayerAction(documentKey, id, options))
+    const layers = aliveLayersOf(documentKey, getState())
+    const ids = [layerId, ...getLayerDescendants(layers, layerId)]
+    const ofFile = layers.flatMap(({ id, referenceId }) => (referenceId && ids.includes(id) ? [id] : []))
+    if (options?.deleteAnnotations && ofFile.length > 0 && isCloudDocumentKey(documentKey)(getState())) {
+      // Others hear only that the layers are gone: what the file has there must be taken off each page.
+      await withDocument(documentKey, (document) => dispatch(loadMarkupsOnLayers(document, ofFile)))
+    }
+    for (const id of ids.reverse()) await dispatch(deleteLayerAction(documentKey, id, options))
   }
 
 // ---- what other people do ----
