@@ -11,6 +11,7 @@ import { getDocumentById } from '@/documents/store/documents-slice'
 import { can } from '@/documents/store/role-permissions'
 import { getDocumentRole } from '@/documents/worker/open-documents'
 import { useSignatureTool } from '@/signatures/bank/signature-tool-keys'
+import { announce } from '@/ui/toasts/announce'
 import { usePanKey } from '../document-canvas/pan-key'
 import { usePenEraser } from '../document-canvas/pen-eraser'
 import { useToolRights } from '../document-canvas/tool-rights'
@@ -46,7 +47,11 @@ function useWindowTitle({ documentId }: DocumentKey): void {
   const title = useStoreSelector((state) => getDocumentById(documentId)(state)?.title)
   useEffect(() => {
     const before = document.title
-    if (title) document.title = `${title} – ${before}`
+    if (title) {
+      document.title = `${title} – ${before}`
+      // Screen readers say the window's title only when they come to the window.
+      announce(title)
+    }
     return () => {
       document.title = before
     }

@@ -58,6 +58,7 @@ export function SearchHeader({ search, isMobile = false }: SearchHeaderProps) {
   }
 
   const isFound = search.hits.count > 0
+  const isSettled = isFound && !search.isInProgress
   const hasStatus = search.isInProgress || isFound || (isMobile && search.text !== '')
   return (
     <>
@@ -78,9 +79,9 @@ export function SearchHeader({ search, isMobile = false }: SearchHeaderProps) {
         <Options search={search} />
       </PanelHeaderPortal>
       <div role="status" className="flex h-7 shrink-0 items-center gap-2 px-4 text-xs tabular-nums text-fore-200">
-        {/* That nothing was found is said at the end. With a key: what appears at once is said once. */}
+        {/* Screen readers say it at the end, and once: for that, it has to be new. */}
         {hasStatus && (
-          <span key={`${isFound}`} aria-hidden={!isFound}>
+          <span key={`${isSettled}`} aria-hidden={!isSettled}>
             {statusOf(search)}
           </span>
         )}
