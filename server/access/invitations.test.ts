@@ -101,6 +101,7 @@ it('leads whoever has used it there for as long as they have the document, and g
   const unused = await invite(ann, id, 'ben@elsewhere.example', 'Admin')
   const cleoId = (await cleo('GET', '/identity/userinfo')).body.sub
   await ann('DELETE', `/api/v1/documents/${id}/users/${cleoId}`)
+  await cleo('DELETE', '/api/v1/users/me')
   await ann('POST', `/api/v1/documents/${id}/users/${benId}`, { role: 'Reader' })
   const later = async () => {
     await sql`update tickets set expires = expires - interval '31 days'`.execute(server.db)

@@ -180,6 +180,13 @@ async function deleteAccount({ db, caller }: AccountCall): Promise<void> {
       own.map(({ id }) => id),
     )
     await transaction.deleteFrom('markups').where('private_to', '=', caller.id).execute()
+    // Whoever has come by an invitation keeps it as their way to the document.
+    await transaction
+      .updateTable('tickets')
+      .set({ created_by: null })
+      .where('created_by', '=', caller.id)
+      .where('used_by', 'is not', null)
+      .execute()
     await transaction.deleteFrom('oidc').where('account_id', '=', caller.id).execute()
     await transaction.deleteFrom('users').where('id', '=', caller.id).execute()
     await tellProcesses(transaction, { kind: 'signedOut', userId: caller.id })
