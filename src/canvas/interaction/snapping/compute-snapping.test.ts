@@ -63,6 +63,7 @@ const snapped = (request: Partial<SnapRequest>) => computeSnapping({ ...surround
 
 test.each<[string, Partial<SnapRequest>, [number, number]]>([
   ['each axis finds its own target', { point: { x: 104, y: 225 } }, [100, 220]],
+  ['a corner before a nearer line', { point: { x: 104, y: 222 }, snapPoints: [{ x: 300, y: 223 }] }, [100, 220]],
   ['only one is near', { point: { x: 105, y: 300 } }, [100, 300]],
   ['too far away', { point: { x: 93, y: 300 } }, [93, 300]],
   ['not to the middle of a box', { point: { x: 119, y: 300 } }, [119, 300]],

@@ -174,6 +174,8 @@ class Snapping {
       view: this.#view,
       limit: ANNOTATION_SNAP_DISTANCE / this.#scale,
       type: request.type,
+      // Whoever measures means the corner. A direction that is held leads past it.
+      prefersCorners: this.#pointer !== undefined && !this.#constraint,
     })
     const { matrix, fromPointer } = this.#matrices(snaps)
     const snapped = snaps.map((snap) => [...snap.points].map((point) => transformPoint(point, matrix)))

@@ -52,6 +52,8 @@ interface Search {
   readonly limit: number
   /** Targets of this type don't count. */
   readonly type?: string | undefined
+  /** For a single point: a corner that is near along both axes counts before lines through others that pass still nearer. */
+  readonly prefersCorners?: boolean
 }
 
 /** Points with their coordinates in two rows of numbers: that rules out nearly all of them within microseconds. */
@@ -82,23 +84,48 @@ function* levelWith({ x, y }: SnapTargets, moving: SnapTargets, limit: number): 
   }
 }
 
-/** The nearest target along each axis; of equally near ones, the first. */
-export function snapToPoints(
-  targetLists: readonly SnapTargets[],
-  { points, axes, view, limit, type }: Search,
-): readonly AxisSnap[] {
-  const snaps = axes.map(axisSnap)
+function findTargets(targetLists: readonly SnapTargets[], { points, view, limit, type }: Search): MovingPoint[] {
   const moving = toSnapTargets(points)
-  for (const targets of targetLists) {
-    for (const index of levelWith(targets, moving, limit)) {
+  return targetLists.flatMap((targets) =>
+    [...levelWith(targets, moving, limit)].flatMap((index) => {
       const target = targets.points[index]
-      if (!target || (type !== undefined && target.type === type) || !rectContainsPoint<string>(view, target)) continue
-      for (const point of points) {
-        if (Boolean(point.isCenter) !== Boolean(target.isCenter)) continue
-        for (const snap of snaps) {
-          const distance = Math.abs(point[snap.axis] - target[snap.axis])
-          if (distance <= limit) join(snap, distance, point, target)
-        }
+      return target && (type === undefined || target.type !== type) && rectContainsPoint<string>(view, target)
+        ? [target]
+        : []
+    }),
+  )
+}
+
+const canMeet = (point: MovingPoint, target: MovingPoint) => Boolean(point.isCenter) === Boolean(target.isCenter)
+
+function nearestCorner(targets: readonly MovingPoint[], { points: [pointer], limit }: Search): PagePoint | undefined {
+  let nearest: PagePoint | undefined
+  let least = Number.POSITIVE_INFINITY
+  for (const target of targets) {
+    if (!pointer || !canMeet(pointer, target)) continue
+    const [dx, dy] = [Math.abs(pointer.x - target.x), Math.abs(pointer.y - target.y)]
+    const distance = Math.hypot(dx, dy)
+    if (Math.max(dx, dy) > limit || distance >= least) continue
+    nearest = target
+    least = distance
+  }
+  return nearest
+}
+
+/** The nearest target along each axis; of equally near ones, the first. */
+export function snapToPoints(targetLists: readonly SnapTargets[], search: Search): readonly AxisSnap[] {
+  const { points, axes, limit } = search
+  const snaps = axes.map(axisSnap)
+  const targets = findTargets(targetLists, search)
+  const corner = search.prefersCorners ? nearestCorner(targets, search) : undefined
+  for (const target of targets) {
+    for (const point of points) {
+      if (!canMeet(point, target)) continue
+      for (const snap of snaps) {
+        const { axis } = snap
+        const distance = Math.abs(point[axis] - target[axis])
+        const isBeside = corner && !nearlyEqual(target[axis], corner[axis], TOLERANCE)
+        if (distance <= limit && !isBeside) join(snap, distance, point, target)
       }
     }
   }
