@@ -74,6 +74,9 @@ describe('the scale of a page', () => {
     measure?.remove('__QLScale')
     measure?.dictionaries('X')[0]?.set('C', 0.03527778)
     expect(readPageMeasurementScale(document, 0)?.factor).toBe(50)
+    const line = { Subtype: name('Line'), L: [10, 50, 60, 50], Rect: [10, 50, 60, 51], Measure: measure }
+    const measured = await readPdfAnnotation(document, document.objects.add(line), 0)
+    expect(measured?.scale).toMatchObject({ factor: 50, pointsPerUnit: 2 })
   })
 
   it('is unknown on a page without one', async () => {

@@ -187,7 +187,10 @@ export function readMeasuredScale({
   bounds,
 }: AnnotationPlace): MeasurementScale | null {
   const page = document.page(pageIndex)
-  const scale = readScale(annotation, page)
+  const { pointsPerUnit } = page
+  const own = readScale(annotation, page)
+  // Earlier versions kept pages without their units.
+  const scale = own && pointsPerUnit !== 1 ? { ...own, pointsPerUnit } : own
   if (!scale || !page.dictionary.has('VP')) return scale
   const isOfDetail = readDetails(page).some(
     (detail) => rectContainsPoint(detail.box, rectCenter(bounds)) && isSameRatio(scale, detail.scale),
