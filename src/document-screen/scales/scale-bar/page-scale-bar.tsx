@@ -81,7 +81,9 @@ export function PageScaleBar({ documentKey }: { readonly documentKey: DocumentKe
       {warning && <span className="block font-normal text-fore-200">{warning}</span>}
     </>
   )
-  const elsewhere = others && <span className="text-fore-200">(elsewhere {others})</span>
+  const elsewhere = others && (
+    <span className="inline-block max-w-40 truncate align-bottom text-fore-200">(elsewhere {others})</span>
+  )
   return (
     <div className="pointer-events-none @container min-w-10 flex-1">
       {canMarkup ? (
