@@ -31,6 +31,7 @@ test.each([
   [square, '12.45 m²'],
   [square, '12.45 sq m'],
   [square, '133.96 sq. ft'],
+  [square, '134 SF'],
 ])('a measurement says by itself what its text only repeats: %o %s', (shape, content) => {
   expect(withoutMeasuredText(normalizeAnnotation({ ...shape, scale, content })).content).toBe('')
 })

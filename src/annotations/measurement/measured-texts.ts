@@ -17,18 +17,20 @@ interface Reading {
 /** "3.53 m", "1.250,5 mm", "52.27 sq m", "52.27 m²" */
 const DECIMAL_TEXT = /^([\d.,'’\s]*\d)\s*(?:(sq)\b\.?\s*)?(\p{L}+|['"′″])\s*(?:\^?([2²]))?$/iu
 const SYMBOLS: Readonly<Record<string, UnitId>> = { "'": 'ft', '′': 'ft', '"': 'in', '″': 'in' }
+const SQUARE_SYMBOLS: Readonly<Record<string, UnitId>> = { sf: 'ft', sy: 'yd' }
 
 /** What the text may say: "1.250 m" is more than a kilometre in one country, and little more than a metre in another. */
 function readDecimal(text: string): Reading[] {
   const [, written = '', squareWord, label = '', square] = DECIMAL_TEXT.exec(text) ?? []
-  const unit = SYMBOLS[label] ?? label.toLowerCase()
+  const squared = SQUARE_SYMBOLS[label.toLowerCase()]
+  const unit = squared ?? SYMBOLS[label] ?? label.toLowerCase()
   if (!isMeasurementUnit(unit)) return []
   const digits = written.replace(/['’\s]/g, '')
   const decimals = /[.,](\d*)$/.exec(digits)?.[1]?.length ?? 0
   const whole = Number(digits.replace(/[.,]/g, ''))
   return [0, decimals].map((places) => {
     const step = 10 ** -places
-    return { value: whole * step, unit, power: squareWord || square ? 2 : 1, step }
+    return { value: whole * step, unit, power: squared || squareWord || square ? 2 : 1, step }
   })
 }
 
