@@ -22,13 +22,17 @@ function fitInto(size: number, { width, height }: Size): CSSProperties {
   return { width: width * scale, height: height * scale }
 }
 
+/** What a longer document says of its pages is too much for a picture of the first one. */
+const MOST_PAGES = 100
+
 /**
  * What was opened here is known by its pages. Others may have changed them since: the picture follows once they are fetched
  * again, as they would be when the document is opened.
  */
 function useNewPages(document: DocumentRecord, isResting: boolean): void {
-  const { id, hasRemoteResources, accessRevoked, version = 0, cloudVersion = 0 } = document
-  const isOld = Boolean(hasRemoteResources && !accessRevoked && cloudVersion > version) && !isDocumentDeleted(document)
+  const { id, hasRemoteResources, accessRevoked, version = 0, cloudVersion = 0, pageCount = 0 } = document
+  const isKnown = hasRemoteResources && !accessRevoked && !isDocumentDeleted(document)
+  const isOld = Boolean(isKnown && cloudVersion > version && pageCount <= MOST_PAGES)
   useEffect(() => {
     if (!isOld || !isResting) return
     fetchDocumentAction({ documentId: id }).catch((failure) => console.warn('Fetching changed pages failed', failure))
