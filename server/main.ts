@@ -1,4 +1,5 @@
-import { existsSync, writeFileSync } from 'node:fs'
+import { existsSync } from 'node:fs'
+import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { tryDatabase } from './database/database'
 import { freePort, type OwnDatabase, startDatabase } from './database/postgres'
@@ -15,18 +16,20 @@ function end(failure: Error): never {
   process.exit(1)
 }
 
-/** A database that knows none of the files in the folder would have them swept up. */
-async function findDatabase({ databaseUrl, dataFolder }: Settings): Promise<OwnDatabase> {
-  const note = join(dataFolder, 'database-is-elsewhere')
+/** A database that the folder has from before knows none of the newer files, and would have them swept up. */
+const elsewhereNote = ({ dataFolder }: Settings) => join(dataFolder, 'database-is-elsewhere')
+
+async function findDatabase(settings: Settings): Promise<OwnDatabase> {
+  const { databaseUrl, dataFolder } = settings
   if (!databaseUrl) {
+    const note = elsewhereNote(settings)
     if (!existsSync(note)) return startDatabase(dataFolder)
-    const what = `it was set when the server last ran here. Set it again, or delete ${note} to go on without that database`
+    const what = `it was set when the server last ran here. Set it again, or delete ${note} to go on without that database and its documents`
     throw new WrongSetting('DATABASE_URL', what)
   }
   await tryDatabase(databaseUrl).catch((failure) => {
     throw new WrongSetting('DATABASE_URL', reasonOf(failure))
   })
-  writeFileSync(note, '')
   return { url: databaseUrl, stop: async () => undefined }
 }
 
@@ -38,6 +41,8 @@ async function start() {
     await database.stop()
     throw failure
   })
+  // Only once it runs, and never in its way: the disk may be full, or the note somebody else's.
+  if (settings.databaseUrl) await writeFile(elsewhereNote(settings), '').catch(() => undefined)
   return { settings, database, server }
 }
 
