@@ -67,6 +67,12 @@ test('a sentence runs over the ends of lines, but not into the next one, nor fro
   expect(sentenceAtPoint(text, at(500, 25))).toBeNull()
 })
 
+test('a word on a plan is no sentence with those elsewhere on the sheet', () => {
+  const { rects, lines } = layText('Door', 'Bath', '', 'Hall')
+  const plan = { rects, lines: lines.filter(({ text }) => text !== '\n') }
+  expect(words(sentenceAtPoint(plan, at(5, 65)))).toEqual(['Hall\n'])
+})
+
 describe('a drag selects', () => {
   test.each<[string, PagePoint, PagePoint, string[] | null]>([
     ['letters of a word', at(5, 5), at(15, 6), ['on']],

@@ -81,7 +81,17 @@ let sentences: Intl.Segmenter | undefined
 /** In proportion to the line before: headings are written larger, and notes smaller. */
 const SAME_SIZE = 1.15
 
+/** In heights of a line: words of a plan and cells of a table stand farther apart than the lines of a text. */
+const WIDEST_GAP = 1.5
+
 const heightOf = ({ topLeft, bottomLeft }: Quad) => pointDistance(topLeft, bottomLeft)
+
+function goesOn(before: Quad, line: Quad): boolean {
+  const change = heightOf(line) / heightOf(before)
+  // Either of them may be indented.
+  const gap = Math.min(distanceToQuad(line, before.bottomLeft), distanceToQuad(before, line.topLeft))
+  return Math.max(change, 1 / change) <= SAME_SIZE && gap <= WIDEST_GAP * heightOf(line)
+}
 
 export function sentenceAtPoint(text: PageTextResult, point: PagePoint): readonly TextQuad[] | null {
   const at = glyphAtPoint(text, point)
@@ -89,10 +99,9 @@ export function sentenceAtPoint(text: PageTextResult, point: PagePoint): readonl
   const starts: number[] = []
   let written = ''
   for (const [index, line] of text.lines.entries()) {
-    const before = text.lines[index - 1] ?? line
-    const change = heightOf(line) / heightOf(before)
+    const before = text.lines[index - 1]
     // Sentences end at a break, but not at the end of each line.
-    if (index > 0) written += Math.max(change, 1 / change) > SAME_SIZE ? '\n' : ' '
+    if (before) written += goesOn(before, line) ? ' ' : '\n'
     for (const [glyph, { text: letter }] of glyphsOf(text, line)) {
       starts[glyph] = written.length
       written += letter === '\n' ? ' ' : letter
