@@ -160,7 +160,8 @@ test('tells headings apart where the file does, whatever it calls them', async (
   const tagged = (text: string, id: number) => `/P<</MCID ${id}>>BDC (${text}) ' EMC`
   const content = `BT /F1 10 Tf 20 TL 20 200 Td ${['Lease', 'The flat', 'Rent', 'of the flat'].map(tagged).join(' ')} ET`
   const part = (type: string, kids: string) => `<</S/${type}/P 1001 0 R/Pg 100000 0 R/K ${kids}>>`
-  const file = samplePdf([{ content, entries: '/StructParents 0' }], {
+  const pages = [0, 1].map((key) => ({ content, entries: `/StructParents ${key}` }))
+  const file = samplePdf(pages, {
     catalog: '/MarkInfo<</Marked true>>/StructTreeRoot 1001 0 R',
     objects: {
       1001: '<</Type/StructTreeRoot/K[1002 0 R 1003 0 R 1004 0 R]/ParentTree 1006 0 R/RoleMap<</Chapter/H1>>>>',
@@ -168,9 +169,12 @@ test('tells headings apart where the file does, whatever it calls them', async (
       1003: part('P', '1'),
       1004: part('H2', '[2 1005 0 R]'),
       1005: '<</S/Span/P 1004 0 R/Pg 100000 0 R/K 3>>',
-      1006: '<</Nums[0[1002 0 R 1003 0 R 1004 0 R 1005 0 R]]>>',
+      // Damaged, it runs in circles.
+      1006: '<</Kids[1006 0 R 1006 0 R 1006 0 R 1007 0 R]>>',
+      1007: '<</Nums[0[1002 0 R 1003 0 R 1004 0 R 1005 0 R]]>>',
     },
   })
-  const { lines } = getPageText(await EngineDocument.open(file), 0)
-  expect(lines.map(({ headingLevel }) => headingLevel)).toEqual([1, undefined, 2, 2])
+  const document = await EngineDocument.open(file)
+  const levels = [0, 1].map((page) => getPageText(document, page).lines.map(({ headingLevel }) => headingLevel))
+  expect(levels).toEqual([[1, undefined, 2, 2], Array(4)])
 })

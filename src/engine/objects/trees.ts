@@ -54,8 +54,9 @@ export function findInNumberTree(
   objects: ObjectStore,
   node: PdfDictionary,
   number: number,
-  depth = 0,
+  seen = new Set<PdfDictionary>(),
 ): PdfValue | undefined {
+  seen.add(node)
   const entries = objects.resolve(node.raw.get('Nums'))
   if (entries instanceof PdfArray) {
     const all = [...entries]
@@ -63,10 +64,10 @@ export function findInNumberTree(
     const found = at < 0 ? undefined : objects.resolve(all[at + 1])
     return found && objects.toValue(found)
   }
-  if (depth > 20) return undefined
   for (const kid of node.dictionaries('Kids')) {
     const [first = -Infinity, last = Infinity] = kid.numbers('Limits') ?? []
-    const found = first <= number && number <= last ? findInNumberTree(objects, kid, number, depth + 1) : undefined
+    const mayHold = first <= number && number <= last && !seen.has(kid)
+    const found = mayHold ? findInNumberTree(objects, kid, number, seen) : undefined
     if (found !== undefined) return found
   }
   return undefined
