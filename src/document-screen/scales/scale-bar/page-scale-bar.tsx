@@ -100,7 +100,7 @@ export function PageScaleBar({ documentKey }: { readonly documentKey: DocumentKe
           <MapBar scale={scale} />
         </SetPageScale>
       ) : (
-        <div className={BAR}>
+        <div className={BAR} title={warning}>
           {icon}
           {label} {elsewhere}
           <MapBar scale={scale} />
