@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import { debounce, throttle } from '@/core/async/calls'
+import { debounce, delayResolve, throttle } from '@/core/async/calls'
 import { CancelledError } from '@/core/errors'
 import type { Point } from '@/core/geometry/points'
 import { quadContainsPoint } from '@/core/geometry/quads'
@@ -127,6 +127,8 @@ async function hasText(document: AnyDocument, signal: AbortSignal): Promise<bool
 /** An answer that comes sooner shows neither an empty list nor that something is going on. */
 const PATIENCE_MS = 80
 const PUBLISH_INTERVAL_MS = 200
+/** Not after each letter */
+const SAID_AFTER_MS = 700
 
 /** Searches for what the user has typed and publishes what is found; returns the function that stops it. */
 function runDocumentSearch(document: DocumentHandle, text: string, params: SearchOptions | null | undefined) {
@@ -169,10 +171,12 @@ function runDocumentSearch(document: DocumentHandle, text: string, params: Searc
     const isInVain = !results && !signal.aborted && !(await hasText(document, signal))
     if (signal.aborted) return
     uiSet('canvasSearchIsInVain', isInVain)
-    if (!results) announce(isInVain ? 'This document has no text' : 'No match within this document')
     publish.finalize()
     clearTimeout(waiting)
     uiSet('canvasSearchInProgress', false)
+    if (results) return
+    await delayResolve(undefined, SAID_AFTER_MS)
+    if (!signal.aborted) announce(isInVain ? 'This document has no text' : 'No match within this document')
   }
   run()
   return () => {
