@@ -4,7 +4,7 @@ import { samplePdf } from '@/engine/sample-pdf'
 import { createDocumentFromMerge } from '@/pdf-worker/generators'
 import { searchPage } from '@/pdf-worker/page-search'
 import { getPageText } from '@/pdf-worker/page-text'
-import { snapToPagePoints } from '@/pdf-worker/snapping'
+import { findPageCorners, snapToPagePoints } from '@/pdf-worker/snapping'
 import { figure, timeOf } from './figure'
 
 const words = 'the plan shows every wall and door of the second floor as measured in spring'.split(' ')
@@ -116,18 +116,12 @@ let drawing: EngineDocument | undefined
 const bounds = { left: 0, top: 0, right: 595, bottom: 842 }
 const drag = (document: EngineDocument, from: number, to: number) => {
   for (let x = from; x < to; x++) {
-    snapToPagePoints(
-      document,
-      0,
-      [
-        { x: 100 + x, y: 300 },
-        { x: 150 + x, y: 380 },
-      ],
-      'plan',
-      16,
-      bounds,
-      12,
-    )
+    const points = [
+      { x: 100 + x, y: 300 },
+      { x: 150 + x, y: 380 },
+    ]
+    snapToPagePoints(document, 0, points, 'plan', 16, bounds, 12)
+    findPageCorners(document, 0, points, 'plan', 9)
   }
 }
 figure('snapping: the first request on a dense plan', {

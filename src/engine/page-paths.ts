@@ -7,7 +7,15 @@ const CURVE = 1
 const MOVE = 2
 
 /** A line or curve by its two ends and the point halfway between them, which lies on it. */
-type SegmentVisitor = (x1: number, y1: number, x2: number, y2: number, middleX: number, middleY: number) => void
+type SegmentVisitor = (
+  x1: number,
+  y1: number,
+  x2: number,
+  y2: number,
+  middleX: number,
+  middleY: number,
+  isCurve: boolean,
+) => void
 
 /** Joins the points of a path to lines and curves. */
 class SegmentPath {
@@ -39,7 +47,8 @@ class SegmentPath {
       return false
     }
     if (kind === CURVE) {
-      this.visit(lastX, lastY, x, y, (lastX + 3 * this.#controlsX + x) / 8, (lastY + 3 * this.#controlsY + y) / 8)
+      const [sumX, sumY] = [lastX + 3 * this.#controlsX + x, lastY + 3 * this.#controlsY + y]
+      this.visit(lastX, lastY, x, y, sumX / 8, sumY / 8, true)
     } else this.#line(lastX, lastY, x, y)
     return true
   }
@@ -52,7 +61,7 @@ class SegmentPath {
   }
 
   #line(x1: number, y1: number, x2: number, y2: number): void {
-    this.visit(x1, y1, x2, y2, (x1 + x2) / 2, (y1 + y2) / 2)
+    this.visit(x1, y1, x2, y2, (x1 + x2) / 2, (y1 + y2) / 2, false)
   }
 }
 

@@ -380,6 +380,20 @@ export interface SearchHit {
 
 export type FontVariant = 'regular' | 'bold' | 'italic' | 'boldItalic'
 
+/** Where lines of a page's own drawing end or cross */
+export interface DrawnCorner extends Point {
+  /** Of the shorter of the two lines that cross there; 0 where one just ends */
+  readonly length: number
+  /** Both lines end there, as at the corner of a column. */
+  readonly isBend: boolean
+}
+
+export interface DrawnCorners {
+  readonly corners: readonly DrawnCorner[]
+  /** All that pass there */
+  readonly lines: readonly Segment<'page'>[]
+}
+
 export interface StampFont {
   readonly fontFamily: string
   readonly fontVariant: FontVariant
@@ -528,6 +542,7 @@ export interface PdfSdkService {
     bounds: EdgeRect | null | undefined,
     maxDistance: number,
   ): Point[]
+  findPageCorners(ref: Ref, pageIndex: number, points: readonly Point[], cacheKey: string, reach: number): DrawnCorners
 
   getDocumentBookmarks(ref: Ref): EngineBookmark[]
   applyBookmarksToDocument(ref: Ref, bookmarks: EngineBookmarkInput): void

@@ -27,7 +27,7 @@ import { packPageText } from './page-text'
 import * as pages from './pages'
 import { setPainterFonts } from './painters'
 import * as rasters from './rasterising'
-import { dropSnapCache, snapToPagePoints } from './snapping'
+import { dropSnapCache, findPageCorners, snapToPagePoints } from './snapping'
 import { createDocumentWithHeaderFooter, createDocumentWithPageNumbers, createDocumentWithWatermark } from './stamping'
 
 type Work<Args extends unknown[], R> = (document: EngineDocument, ...args: Args) => R | Promise<R>
@@ -146,6 +146,7 @@ const PDFSDK_SERVICE = {
   getPageText: onDocument(packPageText),
   searchPage: onDocument(searchPage),
   snapToPagePoints: onDocument(snapToPagePoints),
+  findPageCorners: onDocument(findPageCorners),
 
   getDocumentBookmarks: onDocument(getDocumentBookmarks),
   applyBookmarksToDocument: onDocument(applyBookmarksToDocument),

@@ -1,10 +1,11 @@
 import { beforeAll, expect, test, vi } from 'vitest'
 import type { Point } from '@/core/geometry/points'
+import { uniqueValues } from '@/core/values/lists'
 import { EngineDocument } from '@/engine/document'
 import { loadNodeEngine } from '@/engine/node-engine'
 import { samplePdf } from '@/engine/sample-pdf'
 import { PointGrid } from './point-grid'
-import { sampleDistances, snapToPagePoints } from './snapping'
+import { findPageCorners, sampleDistances, snapToPagePoints } from './snapping'
 
 beforeAll(loadNodeEngine)
 
@@ -69,6 +70,29 @@ test('looks around a point, and names each place once', async () => {
     '190 100',
   ])
   expect(() => snapToPagePoints(document, 0, [{ x: 1, y: 1 }], 'page', 10, null, 5)).toThrow('bounds')
+})
+
+test.each<[string, string, string[]]>([
+  ['lines that cross', '90 100 m 110 100 l S 100 90 m 100 150 l S', ['100 100 20']],
+  ['a bend', '100 100 m 130 100 l S 100 100 m 100 150 l S', ['100 100 0', '100 100 30 bend']],
+  ['a line that ends', '80 100 m 101 100 l S', ['101 100 0']],
+  [
+    'dashes, each a line: nothing ends, and others cross the gap',
+    '80 100 m 98 100 l S 102 100 m 120 100 l S 100 80 m 100 120 l S',
+    ['100 100 18'],
+  ],
+  [
+    'nothing is drawn behind a wider gap',
+    '80 100 m 97 100 l S 103 100 m 120 100 l S 100 80 m 100 120 l S',
+    ['103 100 0', '97 100 0'],
+  ],
+  ['the ends of a curve, not its chord', '100 100 m 100 130 130 160 160 160 c S 120 80 m 80 120 l S', ['100 100 0']],
+  ['a line that is drawn twice', '80 100 m 120 100 l S 70 100.01 m 130 100 l S', []],
+])('knows corners: %s', async (_name, content, expected) => {
+  const document = await EngineDocument.open(samplePdf([{ content }]))
+  const { corners } = findPageCorners(document, 0, [{ x: 100, y: 100 }], 'page', 5)
+  const named = corners.map(({ x, y, length, isBend }) => `${x} ${y} ${length}${isBend ? ' bend' : ''}`)
+  expect(uniqueValues(named).sort()).toEqual(expected)
 })
 
 test.each([

@@ -4,6 +4,9 @@ import { type EdgeRect, pageBoxToRect } from '@/core/geometry/rectangles'
 import type { EngineDocument } from '@/engine/document'
 import type { EnginePage } from '@/engine/page'
 import { eachPageSegment } from '@/engine/page-paths'
+import type { DrawnCorners } from './contract'
+import { findCorners } from './drawn-corners'
+import { LineGrid } from './line-grid'
 import { PointGrid } from './point-grid'
 
 interface SnapGeometry {
@@ -11,6 +14,7 @@ interface SnapGeometry {
   readonly key: string
   readonly revision: number
   readonly points: PointGrid
+  readonly lines: LineGrid
 }
 
 /** A drag asks many times for the same page; building its geometry is what takes long. */
@@ -21,28 +25,32 @@ export function dropSnapCache(document: EngineDocument) {
   if (cached?.document === document) cached = undefined
 }
 
-/** Ends and middles of everything drawn on the page, as far as it can be seen. */
-function readSnapPoints(page: EnginePage): PointGrid {
+/** Ends and middles of everything drawn on the page, as far as it can be seen, and its lines. */
+function readGeometry(page: EnginePage): Pick<SnapGeometry, 'points' | 'lines'> {
   const { left, top, right, bottom } = pageBoxToRect(page.cropBox)
   const coordinates: number[] = []
+  const lines: number[] = []
   const add = (x: number, y: number) => {
     if (x >= left && x <= right && y >= top && y <= bottom) coordinates.push(x, y)
   }
-  eachPageSegment(page, (x1, y1, x2, y2, middleX, middleY) => {
+  eachPageSegment(page, (x1, y1, x2, y2, middleX, middleY, isCurve) => {
     add(x1, y1)
     add(middleX, middleY)
     add(x2, y2)
+    // Only the ends of a curve lie where it is drawn: each is a line without a length.
+    if (isCurve) lines.push(x1, y1, x1, y1, x2, y2, x2, y2)
+    else lines.push(x1, y1, x2, y2)
   })
-  return new PointGrid(Float64Array.from(coordinates))
+  return { points: new PointGrid(Float64Array.from(coordinates)), lines: new LineGrid(Float64Array.from(lines)) }
 }
 
-function snapPointsOf(document: EngineDocument, pageIndex: number, key: string): PointGrid {
+function geometryOf(document: EngineDocument, pageIndex: number, key: string): SnapGeometry {
   const { revision } = document.objects
   if (cached?.document !== document || cached.key !== key || cached.revision !== revision) {
     cached = undefined
-    cached = { document, key, revision, points: readSnapPoints(document.page(pageIndex)) }
+    cached = { document, key, revision, ...readGeometry(document.page(pageIndex)) }
   }
-  return cached.points
+  return cached
 }
 
 const GROWTH = 1.2
@@ -83,7 +91,7 @@ export function snapToPagePoints(
   bounds: EdgeRect | null | undefined,
   maxDistance: number,
 ): Point[] {
-  const drawn = snapPointsOf(document, pageIndex, cacheKey)
+  const { points: drawn } = geometryOf(document, pageIndex, cacheKey)
   if (step && !bounds) {
     throw new PreconditionError('PRECONDITION_SNAP_BOUNDS', 'Looking around points needs bounds').withData({ step })
   }
@@ -98,3 +106,12 @@ export function snapToPagePoints(
   }
   return [...found.values()]
 }
+
+/** The corners of the page's drawing that lie within reach of the points, and the lines that pass there. */
+export const findPageCorners = (
+  document: EngineDocument,
+  pageIndex: number,
+  points: readonly Point[],
+  cacheKey: string,
+  reach: number,
+): DrawnCorners => findCorners(geometryOf(document, pageIndex, cacheKey).lines, points, reach)

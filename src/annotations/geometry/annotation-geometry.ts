@@ -6,7 +6,7 @@ import type { AnnotationRecord } from '../records'
 
 /** A point that other drawing snaps to. */
 export interface SnapPoint extends Point {
-  /** "caption" for the middle of a caption; path commands keep their own. */
+  /** "caption" for the middle of a caption, "middle" for that of a line; path commands keep their own. */
   readonly type?: string
   /** The corner of the shape itself, where the point lies on the box around its cloud border. */
   readonly mapToVertex?: Point

@@ -221,7 +221,7 @@ export function lengthGeometry(): UnboundGeometry<MeasurementGeometry<LengthDraw
       { line, lineIntersections }: LengthDrawable,
       { mainCaptionBackgroundQuad, mainCaptionHelpers }: LengthCaptions,
     ): SnapPoint[] => [
-      averagePoint(segmentOf(line)),
+      { ...averagePoint(segmentOf(line)), type: 'middle' },
       ...(mainCaptionBackgroundQuad ? captionPoint(mainCaptionHelpers) : []),
       ...lineIntersections,
       ...vertices,

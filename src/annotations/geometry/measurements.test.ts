@@ -119,7 +119,7 @@ describe('polylengths', () => {
     const types = getAnnotationGeometry(bent)
       .snapPoints?.()
       .map((point) => point.type)
-    expect(types).toEqual([undefined, undefined, 'caption', 'caption', 'caption', 'M', 'L', 'L'])
+    expect(types).toEqual(['middle', 'middle', 'caption', 'caption', 'caption', 'M', 'L', 'L'])
   })
 })
 

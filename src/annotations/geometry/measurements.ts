@@ -76,7 +76,7 @@ export function polyLengthGeometry(): UnboundGeometry<MeasuredShapeGeometry> {
     ),
   )
   const snapTargets = memoizeLast((path: Path, shown: MeasuredShapeCaptions): readonly SnapPoint[] => [
-    ...shown.lines.map((line) => line.center),
+    ...shown.lines.map(({ center }) => ({ ...center, type: 'middle' })),
     ...shown.segmentCaptionHelpers.flatMap(captionPoint),
     ...captionPoint(shown.mainCaptionHelpers),
     ...withoutClosing(path),

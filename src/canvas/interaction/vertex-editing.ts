@@ -104,6 +104,14 @@ export function moveVertex(edit: VertexEditState, point: PointerPoint): VertexEd
   return { ...edit, point, path, isInvalid: !isValidGeometry(edit.annotation, path) }
 }
 
+/** The vertices from which lines lead to the dragged one */
+export function neighboursOf({ annotation, points, index, duplicate }: VertexEditState): PagePoint[] {
+  const joined = duplicate ? [index - 1, index, index + 1] : [index - 1, index + 1]
+  return joined.flatMap(
+    (other) => (isClosed(annotation.geometry) ? points.at(other % points.length) : points[other]) ?? [],
+  )
+}
+
 /** With one corner moved, a rectangle is none any more. */
 export function asFreeShape(annotation: AnnotationRecord): AnnotationRecord {
   if (annotation.type === 'rectangle') return { ...annotation, type: 'polygon' }

@@ -6,8 +6,8 @@ import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
 import type { PageInteraction } from '../interaction/gestures/page-interaction'
 import type { PointerPoint } from '../interaction/gripper-transforms'
 import { computeSnapping, snapAndMap } from '../interaction/snapping/compute-snapping'
-import { mapSnapped, mergeSnapValues, type SnapResult } from '../interaction/snapping/snap-result'
-import type { DragMapper } from './creation'
+import { mergeSnapValues, type SnapResult } from '../interaction/snapping/snap-result'
+import { type DragMapper, mapDrawn } from './creation'
 
 type PointsToPath = (start: PagePoint, end: PagePoint) => Path
 
@@ -34,7 +34,8 @@ export const snapDragPath =
     const isAngle = angle && hasModifiers(at, drawSnapToAngleModifiers)
     const { snapping } = interaction.state
     const startSnap = computeSnapping({ ...snapping, point: start, discoveryPoints: isSquare ? [] : [at] })
-    return mapSnapped((snapped: typeof startSnap.value) => {
+    // The search may also have found what the end snaps to, while the start stays where it is.
+    return mapDrawn(startSnap, (snapped) => {
       const { x, y } = snapped.point ?? start
       const from = { x, y }
       const free = { ...at, x: keepAway(at.x, x), y: keepAway(at.y, y) }
@@ -42,6 +43,8 @@ export const snapDragPath =
         ...snapping,
         point: free,
         snapPoints: [from],
+        starts: [from],
+        isLine: angle,
         discoveryPoints: [from],
         angleTo: isAngle ? from : null,
         squareTo: isSquare ? from : null,
@@ -49,7 +52,7 @@ export const snapDragPath =
       })
       interaction.transform.setSnapping({ value: mergeSnapValues(snapped, end) })
       return draw(from, end.point ?? free)
-    })(startSnap)
+    })
   }
 
 /** Snaps the last of the points that a shape is set by. Shift keeps to steps of 15 degrees from the one before it. */
@@ -66,7 +69,7 @@ export function snapPolylinePoints(
     if (!isRefined || set.length > 0) transform.setSnapping({ value: snapped })
     const { x, y } = snapped.point ?? point
     return [...set, { x, y }]
-  })({ ...state.snapping, point, snapPoints: set, angleTo })
+  })({ ...state.snapping, point, snapPoints: set, starts: set.slice(-1), isLine: true, angleTo })
 }
 
 /** Lines and arrows */

@@ -232,6 +232,7 @@ export const sdkDuplicateDocumentPage = pageCall(pdfSdkClient.duplicateDocumentP
 export const sdkAddNewPage = documentCall(pdfSdkClient.addNewPage)
 export const sdkGetDetailScales = pageCall(pdfSdkClient.getDetailScales)
 export const sdkSnapToPagePoints = pageCall(pdfSdkClient.snapToPagePoints)
+export const sdkFindPageCorners = pageCall(pdfSdkClient.findPageCorners)
 export const sdkGetPageText = pageCall(pdfSdkClient.getPageText)
 export const sdkSearchPage = pageCall(pdfSdkClient.searchPage)
 /** A picture to keep; `sdkDrawPage` is faster for one to show at once. */

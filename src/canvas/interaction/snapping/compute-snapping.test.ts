@@ -9,7 +9,8 @@ import { rectToQuad } from '@/core/geometry/quads'
 import { makeRect } from '@/core/geometry/rectangles'
 import { isShortcutHeld } from '@/core/keyboard/held-keys'
 import type { DocumentHandle } from '@/documents/opening/document-handle'
-import { sdkSnapToPagePoints } from '@/documents/worker/pdf-worker-client'
+import { sdkFindPageCorners, sdkSnapToPagePoints } from '@/documents/worker/pdf-worker-client'
+import type { DrawnCorners } from '@/pdf-worker/contract'
 import { annotationsBoundingBox } from '../../renderers/annotation-bounds'
 import { sampleScene, sampleViewer } from '../../viewport/sample-scene'
 import { ViewportInstance } from '../../viewport/viewport-instance'
@@ -19,7 +20,10 @@ import { moveVertex, setupVertex } from '../vertex-editing'
 import { computeSnapping, type SnapRequest, snapAndMap } from './compute-snapping'
 import { annotationSnapPoints, frameSnapPoints, transformSnapPoints } from './snap-points'
 
-vi.mock('@/documents/worker/pdf-worker-client', () => ({ sdkSnapToPagePoints: vi.fn(async () => []) }))
+vi.mock('@/documents/worker/pdf-worker-client', () => ({
+  sdkSnapToPagePoints: vi.fn(async () => []),
+  sdkFindPageCorners: vi.fn(async () => ({ corners: [], lines: [] })),
+}))
 vi.mock('@/core/keyboard/held-keys', () => ({ isShortcutHeld: vi.fn(() => false), HELD_KEYS: new Map() }))
 
 const search = vi.mocked(sdkSnapToPagePoints)
@@ -210,6 +214,53 @@ test("finds points of the page's own drawing, and keeps them while the pointer i
   expect(round(snapped({ point: { x: 404, y: 300 }, syncOnly: true }).point)).toEqual([400, 300])
   expect(round(snapped({ point: { x: 44, y: 30 }, syncOnly: true }).point)).toEqual([44, 30])
   expect(round(snapped({ point: { x: 404, y: 300 }, syncOnly: true }).point)).toEqual([404, 300])
+})
+
+const start = { x: 400, y: 500 }
+const drawnCorner = (x: number, y: number, length = 100, isBend = false) => ({ x, y, length, isBend })
+const wall = [
+  { x: 404, y: 300 },
+  { x: 404, y: 700 },
+] as const
+
+test.each<[string, Partial<SnapRequest>, Partial<DrawnCorners>, [number, number]]>([
+  [
+    'a corner before a line that passes nearer',
+    { point: { x: 402, y: 503 } },
+    { corners: [drawnCorner(400, 500)] },
+    [400, 500],
+  ],
+  [
+    'where long lines meet, not a hatch beside it',
+    { point: { x: 402, y: 500 } },
+    { corners: [drawnCorner(403, 500, 5), drawnCorner(400, 500)] },
+    [400, 500],
+  ],
+  [
+    'a thin wall, not back to the start',
+    { point: { x: 401, y: 500 }, starts: [start], isLine: true },
+    { corners: [drawnCorner(400, 500), drawnCorner(404, 500)] },
+    [404, 500],
+  ],
+  [
+    'a wall amid its length',
+    { point: { x: 403, y: 502 }, starts: [start], isLine: true },
+    { lines: [wall] },
+    [404, 500],
+  ],
+  ['a box has no such thickness', { point: { x: 403, y: 502 }, starts: [start] }, { lines: [wall] }, [403, 503]],
+  [
+    'a held direction leads past corners',
+    { point: { x: 300, y: 503 }, angleTo: { x: 50, y: 500 } },
+    { corners: [drawnCorner(303, 504)] },
+    [300.02, 500],
+  ],
+  ['to a corner of a markup', { point: { x: 104, y: 222 } }, { corners: [drawnCorner(109, 225, 5)] }, [100, 220]],
+])("on the page's own drawing: %s", async (_name, request, drawn, expected) => {
+  search.mockResolvedValueOnce([{ x: 200, y: 503 }])
+  vi.mocked(sdkFindPageCorners).mockResolvedValueOnce({ corners: [], lines: [], ...drawn })
+  const found = await computeSnapping({ ...surroundings, isSnappingToContent: true, ...request }).promise
+  expect(round(found?.point)).toEqual(expected)
 })
 
 test('a later search gives up the one before it', async () => {

@@ -12,9 +12,16 @@ import type { DocumentHandle } from '@/documents/opening/document-handle'
 import type { ViewportInstance } from '../../viewport/viewport-instance'
 import type { PointerPoint } from '../gripper-transforms'
 import type { TransformationState } from '../transformation'
-import type { VertexEditState } from '../vertex-editing'
+import { neighboursOf, type VertexEditState } from '../vertex-editing'
 import { type Constraint, constrainAngle, constrainToSquare, slideAlong, vertexAnchor } from './constraints'
-import { discoverContentSnapPoints, filterSnapPointsNear, forgetContentPoints } from './content-points'
+import {
+  type ContentTargets,
+  discoverContentSnapPoints,
+  filterSnapPointsNear,
+  forgetContentPoints,
+  NO_CONTENT,
+} from './content-points'
+import type { Aim } from './nearest-corner'
 import {
   type AxisSnap,
   linesThrough,
@@ -58,6 +65,10 @@ export interface SnapRequest extends SnapSurroundings {
   readonly isRatioKept?: boolean | undefined
   /** Further targets, such as the points that a tool has set already. */
   readonly snapPoints?: readonly PagePoint[] | undefined
+  /** From where the shape that is drawn leads to the point */
+  readonly starts?: readonly PagePoint[] | undefined
+  /** What leads there is a line, which may meet others at right angles. */
+  readonly isLine?: boolean | undefined
   /** The page's drawing is searched around them, too. */
   readonly discoveryPoints?: readonly PagePoint[] | undefined
   /** The point keeps to directions from this one that are multiples of 15 degrees. */
@@ -102,6 +113,11 @@ function constraintOf(request: SnapRequest, point: PointerPoint): Constraint | u
   const angleTo = vertex ? vertexAnchor(vertex, point) : request.angleTo
   if (angleTo) return constrainAngle(point, angleTo)
   return squareTo ? constrainToSquare(point, squareTo) : undefined
+}
+
+/** Where the lines begin that end in the moved point */
+function startsOf({ vertex, starts = [], isLine = false }: SnapRequest): Pick<Aim, 'starts' | 'isLine'> {
+  return vertex ? { starts: neighboursOf(vertex), isLine: true } : { starts, isLine }
 }
 
 /** The other corners of a path whose vertex is dragged. */
@@ -161,21 +177,20 @@ class Snapping {
 
   get contentSearch() {
     const { document, pageIndex, discoveryPoints = [] } = this.#request
-    return document && { document, pageIndex, around: [...this.#points, ...discoveryPoints], scale: this.#scale }
+    const around = [...this.#points, ...discoveryPoints]
+    return document && { document, pageIndex, around, scale: this.#scale, isSinglePoint: Boolean(this.#pointer) }
   }
 
-  snap(toAnnotations: boolean, contentPoints: readonly PagePoint[]): SnapValue {
+  snap(toAnnotations: boolean, drawn: ContentTargets): SnapValue {
     const request = this.#request
-    const content = toSnapTargets(contentPoints)
-    const targets = toAnnotations ? [...annotationTargets(request), content] : [content]
-    const snaps = snapToPoints(targets, {
+    const snaps = snapToPoints(toAnnotations ? annotationTargets(request) : [], toSnapTargets(drawn.points), {
       points: this.#points,
       axes: this.#frame ? scaledAxes(this.#frame) : ['x', 'y'],
       view: this.#view,
       limit: ANNOTATION_SNAP_DISTANCE / this.#scale,
       type: request.type,
       // Whoever measures means the corner. A direction that is held leads past it.
-      prefersCorners: this.#pointer !== undefined && !this.#constraint,
+      aim: this.#constraint ? undefined : this.#aimAt(drawn),
     })
     const { matrix, fromPointer } = this.#matrices(snaps)
     const snapped = snaps.map((snap) => [...snap.points].map((point) => transformPoint(point, matrix)))
@@ -185,11 +200,15 @@ class Snapping {
       lines: request.point ? lines : lines.filter(({ min, max }) => min !== max),
       points: snapped.flat(),
       alignPoints: targetsOnLines(snaps, lines),
-      snapPoints: contentPoints,
+      snapPoints: drawn.points,
       snapsToPoint: x?.point !== undefined && x.point === y?.point,
       matrix: fromPointer,
       ...(this.#pointer && { point: { ...this.#pointer, ...transformPoint(this.#pointer, fromPointer) } }),
     }
+  }
+
+  #aimAt(drawn: ContentTargets): Aim | undefined {
+    return this.#pointer && { pointer: this.#pointer, drawn, ...startsOf(this.#request), scale: this.#scale }
   }
 
   /** For the points that were compared, and for the pointer, which may be beside the line that its point must keep to. */
@@ -239,7 +258,7 @@ export function computeSnapping(request: SnapRequest): SnapResult {
   const { contentSearch } = snapping
   if (!toContent || !contentSearch) {
     if (document) forgetContentPoints(document)
-    return { value: snapping.snap(toAnnotations, []) }
+    return { value: snapping.snap(toAnnotations, NO_CONTENT) }
   }
   const value = snapping.snap(toAnnotations, filterSnapPointsNear(contentSearch))
   if (syncOnly) return { value }
@@ -248,8 +267,8 @@ export function computeSnapping(request: SnapRequest): SnapResult {
   const abort = new AbortController()
   searching = abort
   const refine = async () => {
-    const points = await discoverContentSnapPoints(contentSearch, view, abort.signal)
-    return points && !abort.signal.aborted ? snapping.snap(toAnnotations, points) : null
+    const drawn = await discoverContentSnapPoints(contentSearch, view, abort.signal)
+    return drawn && !abort.signal.aborted ? snapping.snap(toAnnotations, drawn) : null
   }
   const promise = refine().catch((failure) => {
     console.warn('SNAP', failure)

@@ -2,14 +2,22 @@ import { delayResolve } from '@/core/async/calls'
 import { type PagePoint, pointsNearlyEqual } from '@/core/geometry/points'
 import type { EdgeRect } from '@/core/geometry/rectangles'
 import type { DocumentHandle } from '@/documents/opening/document-handle'
-import { sdkSnapToPagePoints } from '@/documents/worker/pdf-worker-client'
+import { sdkFindPageCorners, sdkSnapToPagePoints } from '@/documents/worker/pdf-worker-client'
+import type { DrawnCorners } from '@/pdf-worker/contract'
 
 type Points = readonly PagePoint[]
 
+/** What a page's own drawing offers to snap to: points to lie level with, and corners. */
+export interface ContentTargets extends DrawnCorners {
+  readonly points: Points
+}
+
+export const NO_CONTENT: ContentTargets = { points: [], corners: [], lines: [] }
+
 /** What is known of the drawing of one page, around the points that were moved there lately. */
-interface KnownPoints {
+interface KnownContent {
   readonly pageIndex: number
-  points: Points
+  targets: ContentTargets
   search?: Promise<unknown> | undefined
   /** The worker has other things to do, too. */
   pause?: Promise<unknown> | undefined
@@ -20,16 +28,18 @@ const SEARCH_PAUSE = 100
 const KEPT_DISTANCE = 12
 /** Screen pixels between the places around a point where the worker looks. */
 const SAMPLE_DISTANCE = 16
+/** Screen pixels around a point within which corners are wanted: it goes on before it has them. */
+const CORNER_DISTANCE = 9
 /** Points of the page; what the worker finds lies no further away along at least one axis. */
 const FOUND_DISTANCE = 12
 
-const knownPoints = new WeakMap<DocumentHandle, KnownPoints>()
+const knownContent = new WeakMap<DocumentHandle, KnownContent>()
 
-function knownOn(document: DocumentHandle, pageIndex: number): KnownPoints {
-  const known = knownPoints.get(document)
+function knownOn(document: DocumentHandle, pageIndex: number): KnownContent {
+  const known = knownContent.get(document)
   if (known?.pageIndex === pageIndex) return known
-  const fresh: KnownPoints = { pageIndex, points: [] }
-  knownPoints.set(document, fresh)
+  const fresh: KnownContent = { pageIndex, targets: NO_CONTENT }
+  knownContent.set(document, fresh)
   return fresh
 }
 
@@ -39,20 +49,23 @@ export interface ContentSearch {
   /** What is moved, and whatever else content is wanted for. */
   readonly around: Points
   readonly scale: number
+  /** Only a single point snaps to corners. */
+  readonly isSinglePoint: boolean
 }
 
 /** What is known already; it is forgotten as the pointer leaves it behind. */
-export function filterSnapPointsNear({ document, pageIndex, around, scale }: ContentSearch): Points {
+export function filterSnapPointsNear({ document, pageIndex, around, scale }: ContentSearch): ContentTargets {
   const known = knownOn(document, pageIndex)
   const limit = KEPT_DISTANCE / scale
   const isNear = (point: PagePoint) =>
     around.some(({ x, y }) => Math.min(Math.abs(x - point.x), Math.abs(y - point.y)) < limit)
-  if (known.points.length > 0) known.points = known.points.filter(isNear)
-  return known.points
+  const { points } = known.targets
+  if (points.length > 0) known.targets = { ...known.targets, points: points.filter(isNear) }
+  return known.targets
 }
 
 export function forgetContentPoints(document: DocumentHandle): void {
-  knownPoints.delete(document)
+  knownContent.delete(document)
 }
 
 const withNew = (points: Points, found: Points): Points => [
@@ -62,10 +75,10 @@ const withNew = (points: Points, found: Points): Points => [
 
 /** Looks around the points in the page's own drawing. Null when the search was given up or failed. */
 export async function discoverContentSnapPoints(
-  { document, pageIndex, around, scale }: ContentSearch,
+  { document, pageIndex, around, scale, isSinglePoint }: ContentSearch,
   view: EdgeRect<'page'>,
   signal: AbortSignal,
-): Promise<Points | null> {
+): Promise<ContentTargets | null> {
   try {
     const known = knownOn(document, pageIndex)
     // Whoever started it reports its failure.
@@ -76,14 +89,17 @@ export async function discoverContentSnapPoints(
     if (signal.aborted) return null
     const points = around.map(({ x, y }) => ({ x, y }))
     const key = page?.id ?? `${document.id} ${pageIndex}`
-    const search = sdkSnapToPagePoints(document, pageIndex, points, key, SAMPLE_DISTANCE / scale, view, FOUND_DISTANCE)
+    const search = Promise.all([
+      sdkSnapToPagePoints(document, pageIndex, points, key, SAMPLE_DISTANCE / scale, view, FOUND_DISTANCE),
+      isSinglePoint ? sdkFindPageCorners(document, pageIndex, points, key, CORNER_DISTANCE / scale) : NO_CONTENT,
+    ])
     known.search = search
-    const found = await search
+    const [found, corners] = await search
     // Snapping to the drawing was switched off meanwhile, or another page or search took over.
-    if (knownPoints.get(document)?.search !== search) return null
+    if (knownContent.get(document)?.search !== search) return null
     known.pause = delayResolve(undefined, SEARCH_PAUSE)
-    known.points = withNew(known.points, found)
-    return known.points
+    known.targets = { ...corners, points: withNew(known.targets.points, found) }
+    return known.targets
   } catch (failure) {
     console.warn('document snap error', failure)
     return null

@@ -2,6 +2,7 @@ import type { PagePoint } from '@/core/geometry/points'
 import { type EdgeRect, rectContainsPoint } from '@/core/geometry/rectangles'
 import { groupedBy } from '@/core/values/lists'
 import { nearlyEqual } from '@/core/values/numbers'
+import { type Aim, nearestCorner } from './nearest-corner'
 import type { MovingPoint } from './snap-points'
 import type { Axis, SnapLine } from './snap-result'
 
@@ -52,8 +53,8 @@ interface Search {
   readonly limit: number
   /** Targets of this type don't count. */
   readonly type?: string | undefined
-  /** For a single point: a corner that is near along both axes counts before lines through others that pass still nearer. */
-  readonly prefersCorners?: boolean
+  /** For a single point: a corner within reach counts before lines through others that pass still nearer. */
+  readonly aim?: Aim | undefined
 }
 
 /** Points with their coordinates in two rows of numbers: that rules out nearly all of them within microseconds. */
@@ -98,26 +99,13 @@ function findTargets(targetLists: readonly SnapTargets[], { points, view, limit,
 
 const canMeet = (point: MovingPoint, target: MovingPoint) => Boolean(point.isCenter) === Boolean(target.isCenter)
 
-function nearestCorner(targets: readonly MovingPoint[], { points: [pointer], limit }: Search): PagePoint | undefined {
-  let nearest: PagePoint | undefined
-  let least = Number.POSITIVE_INFINITY
-  for (const target of targets) {
-    if (!pointer || !canMeet(pointer, target)) continue
-    const [dx, dy] = [Math.abs(pointer.x - target.x), Math.abs(pointer.y - target.y)]
-    const distance = Math.hypot(dx, dy)
-    if (Math.max(dx, dy) > limit || distance >= least) continue
-    nearest = target
-    least = distance
-  }
-  return nearest
-}
-
 /** The nearest target along each axis; of equally near ones, the first. */
-export function snapToPoints(targetLists: readonly SnapTargets[], search: Search): readonly AxisSnap[] {
-  const { points, axes, limit } = search
+export function snapToPoints(markups: readonly SnapTargets[], drawn: SnapTargets, search: Search): readonly AxisSnap[] {
+  const { points, axes, view, limit, aim } = search
   const snaps = axes.map(axisSnap)
-  const targets = findTargets(targetLists, search)
-  const corner = search.prefersCorners ? nearestCorner(targets, search) : undefined
+  const ofMarkups = findTargets(markups, search)
+  const corner = aim && nearestCorner(ofMarkups, aim, view, limit)
+  const targets = [...(corner ? [corner] : []), ...ofMarkups, ...findTargets([drawn], search)]
   for (const target of targets) {
     for (const point of points) {
       if (!canMeet(point, target)) continue

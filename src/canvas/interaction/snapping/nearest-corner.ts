@@ -1,0 +1,83 @@
+import { type PagePoint, pointDistance } from '@/core/geometry/points'
+import { type EdgeRect, intersectRects, rectContainsPoint, squareAroundPoint } from '@/core/geometry/rectangles'
+import { closestPointOnSegment } from '@/core/geometry/segments'
+import type { DrawnCorner, DrawnCorners } from '@/pdf-worker/contract'
+import type { MovingPoint } from './snap-points'
+
+/** Screen pixels. Hatches, dashes and symbols have thousands of corners, but their lines are shorter. */
+const LONG_LINE = 20
+/** By so many screen pixels, some corners count as nearer than others. */
+const LEADS = {
+  /** Two long lines meet: rooms and axes. */
+  long: 2,
+  /** The other side of a wall */
+  wall: 1,
+  /** Two short ones end in each other: columns, not hatches. */
+  bend: 0.5,
+}
+/** Screen pixels. Nobody can aim at two places that are nearer to each other. */
+const SAME_PLACE = 1
+
+/** What a single point may be meant to hit, beside the corners of markups */
+export interface Aim {
+  readonly pointer: PagePoint
+  readonly drawn: DrawnCorners
+  /** From where the shape leads to the point. None of them is a corner for it, else thin walls would measure nothing. */
+  readonly starts: readonly PagePoint[]
+  /** The shape is a line there. */
+  readonly isLine: boolean
+  /** Screen pixels to a point of the page */
+  readonly scale: number
+}
+
+interface Corner {
+  readonly at: PagePoint
+  /** In screen pixels */
+  readonly lead: number
+}
+
+/** Where lines from the starts meet long ones of the drawing at right angles: so thick is a wall. */
+function rightAngles({ drawn, starts, isLine, scale }: Aim): Corner[] {
+  const longLines = isLine ? drawn.lines.filter((line) => pointDistance(...line) * scale >= LONG_LINE) : []
+  return starts.flatMap((start) =>
+    longLines.flatMap((line) => {
+      const at = closestPointOnSegment<'page'>(line, start)
+      // Beside the line, that is its end.
+      if (line.includes(at)) return []
+      return { at, lead: pointDistance(start, at) * scale < LONG_LINE ? LEADS.wall : 0 }
+    }),
+  )
+}
+
+function leadOf({ length, isBend }: DrawnCorner, scale: number): number {
+  if (length * scale >= LONG_LINE) return LEADS.long
+  return isBend ? LEADS.bend : 0
+}
+
+const isCorner = ({ isCenter, type }: MovingPoint) => !isCenter && type !== 'middle' && type !== 'caption'
+
+/** The corner at which the pointer aims: within the limit along both axes */
+export function nearestCorner(
+  markupPoints: readonly MovingPoint[],
+  aim: Aim,
+  view: EdgeRect<'page'>,
+  limit: number,
+): PagePoint | undefined {
+  const { pointer, drawn, starts, scale } = aim
+  const reach = intersectRects(view, squareAroundPoint<'page'>(pointer, 2 * limit))
+  const corners: Corner[] = [
+    ...markupPoints.filter(isCorner).map((at) => ({ at, lead: 0 })),
+    ...drawn.corners.map((at) => ({ at, lead: leadOf(at, scale) })),
+    ...rightAngles(aim),
+  ]
+  let nearest: PagePoint | undefined
+  let least = Number.POSITIVE_INFINITY
+  for (const { at, lead } of corners) {
+    const distance = pointDistance(at, pointer) * scale - lead
+    if (distance >= least || !reach || !rectContainsPoint(reach, at)) continue
+    if (starts.some((start) => pointDistance(start, at) * scale < SAME_PLACE)) continue
+    nearest = at
+    least = distance
+  }
+  return nearest
+}

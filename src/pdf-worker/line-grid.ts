@@ -1,0 +1,58 @@
+import type { EdgeRect } from '@/core/geometry/rectangles'
+
+/** In points of the page */
+const CELL_SIZE = 32
+
+const cellAt = (position: number) => Math.floor(position / CELL_SIZE)
+const cellKey = (column: number, row: number) => column * 65_536 + row
+
+type LineVisitor = (x1: number, y1: number, x2: number, y2: number) => void
+
+/** Finds the lines near a place at once: nearly all are short and lie in cells, the long ones are few. */
+export class LineGrid {
+  /** x and y of both ends of each line in turn */
+  readonly #lines: Float64Array
+  readonly #long: number[] = []
+  /** The short ones, by the cell of their lower left corner: each reaches into the next cell at most. */
+  readonly #short = new Map<number, number[]>()
+
+  constructor(lines: Float64Array) {
+    this.#lines = lines
+    for (let line = 0; line < lines.length; line += 4) {
+      const [x1 = 0, y1 = 0, x2 = 0, y2 = 0] = [lines[line], lines[line + 1], lines[line + 2], lines[line + 3]]
+      if (Math.max(Math.abs(x1 - x2), Math.abs(y1 - y2)) > CELL_SIZE) {
+        this.#long.push(line)
+        continue
+      }
+      const key = cellKey(cellAt(Math.min(x1, x2)), cellAt(Math.min(y1, y2)))
+      const cell = this.#short.get(key)
+      if (cell) cell.push(line)
+      else this.#short.set(key, [line])
+    }
+  }
+
+  /** Hands over those that may pass through the box. */
+  eachNear(box: EdgeRect, visit: LineVisitor): void {
+    const { left, top, right, bottom } = box
+    this.#look(this.#long, box, visit)
+    for (let column = cellAt(left) - 1; column <= cellAt(right); column++) {
+      for (let row = cellAt(top) - 1; row <= cellAt(bottom); row++) {
+        const cell = this.#short.get(cellKey(column, row))
+        if (cell) this.#look(cell, box, visit)
+      }
+    }
+  }
+
+  #look(among: readonly number[], { left, top, right, bottom }: EdgeRect, visit: LineVisitor): void {
+    const lines = this.#lines
+    for (const line of among) {
+      const x1 = lines[line] ?? 0
+      const x2 = lines[line + 2] ?? 0
+      if ((x1 < left && x2 < left) || (x1 > right && x2 > right)) continue
+      const y1 = lines[line + 1] ?? 0
+      const y2 = lines[line + 3] ?? 0
+      if ((y1 < top && y2 < top) || (y1 > bottom && y2 > bottom)) continue
+      visit(x1, y1, x2, y2)
+    }
+  }
+}
