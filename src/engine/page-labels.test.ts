@@ -8,10 +8,14 @@ beforeAll(loadNodeEngine)
 
 it.each([
   // Many programs say that they count, and some say so again for each part.
-  ['0<</S/D>>2<</S/D/St 3>>', undefined],
-  ['0<</S/r>>2<</S/D>>', ['D2', 'r1', 'D3', 'D1']],
-])('pages labelled %s keep what they are called, unless they are only counted', async (ranges, labels) => {
-  const file = samplePdf([{}, {}, {}, {}], { catalog: `/PageLabels<</Nums[${ranges}]>>` })
+  ['/Nums[0<</S/D>>2<</S/D/St 3>>]', undefined],
+  ['/Nums[0<</S/r>>2<</S/D>>]', ['D2', 'r1', 'D3', 'D1']],
+  ['/Kids[1000 0 R]', ['D2', 'r1', 'D3', 'D1']],
+])('pages labelled %s keep what they are called, unless they are only counted', async (tree, labels) => {
+  // Damaged, it runs in circles.
+  const circles = `<</Kids[${'1000 0 R '.repeat(12)}1001 0 R]>>`
+  const objects = { 1000: circles, 1001: '<</Nums[0<</S/r>>2<</S/D>>]>>' }
+  const file = samplePdf([{}, {}, {}, {}], { catalog: `/PageLabels<<${tree}>>`, objects })
   const document = await EngineDocument.open(file)
   document.movePage(3, 0)
   document.addPage(2, { width: 9, height: 9 })

@@ -38,15 +38,19 @@ export function pruneTree(
   return kept.length > 0
 }
 
-/** The dictionaries of a tree of numbers. Damaged trees may run in circles. */
-export function readNumberTree(node: PdfDictionary, into = new Map<number, PdfDictionary>(), depth = 0) {
-  const entries = node.list('Nums') ?? []
-  for (let i = 0; i + 1 < entries.length; i += 2) {
-    const [number, entry] = [entries[i], entries[i + 1]]
-    if (typeof number === 'number' && entry instanceof PdfDictionary) into.set(number, entry)
+/** The dictionaries of a tree of numbers. Damaged trees may run in circles: each node is read once. */
+export function readNumberTree(root: PdfDictionary): Map<number, PdfDictionary> {
+  const [found, nodes] = [new Map<number, PdfDictionary>(), new Set([root])]
+  // What is added meanwhile has its turn, too.
+  for (const node of nodes) {
+    const entries = node.list('Nums') ?? []
+    for (let i = 0; i + 1 < entries.length; i += 2) {
+      const [number, entry] = [entries[i], entries[i + 1]]
+      if (typeof number === 'number' && entry instanceof PdfDictionary) found.set(number, entry)
+    }
+    for (const kid of node.dictionaries('Kids')) nodes.add(kid)
   }
-  if (depth < 20) for (const kid of node.dictionaries('Kids')) readNumberTree(kid, into, depth + 1)
-  return into
+  return found
 }
 
 /** What a tree has under the number. The rest of it isn't read: there may be a hundred thousand things. */
