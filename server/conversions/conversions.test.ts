@@ -124,7 +124,7 @@ it.each([
     'jpeg',
     '/MediaBox[0 0 14000 300]',
   ],
-])('%s the form in which it is stored', async (_name, content, type, size = '') => {
+])('%s the form in which it is stored, and fills its place', async (_name, content, type, size = '') => {
   const jpeg = '\xff\xd8\xff and so on'
   const picture =
     '/Type/XObject/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray/Filter/DCTDecode'
@@ -134,6 +134,8 @@ it.each([
   const [, kind, bytes] = /data:image\/(\w+);base64,([^"]*)/.exec(written) ?? []
   expect(kind).toBe(type)
   if (type === 'jpeg') expect(bytes).toBe(Buffer.from(jpeg, 'latin1').toString('base64'))
+  const [, width, height] = /(\S+) 0 0 (\S+) \S+ \S+ cm/.exec(content) ?? []
+  expect(written).toContain(`aspect-ratio:${width}/${height}"`)
 })
 
 it('stops what nobody waits for any more, and goes on with the next', async () => {

@@ -1,6 +1,6 @@
 import type { Paragraph, TextRun } from './flowing-pages'
 import type { Cell } from './table-rows'
-import { escapeMarkup, readFontName, textOfParagraph, type WrittenPage } from './written-pages'
+import { type DrawnFigure, escapeMarkup, readFontName, textOfParagraph, type WrittenPage } from './written-pages'
 
 const round = (points: number) => Math.round(points * 10) / 10
 
@@ -50,6 +50,10 @@ function toParagraph(paragraph: Paragraph): string {
   return `<p dir="auto" style="${style}${more}">${text}</p>`
 }
 
+/** A photo keeps its file: the page may show it stretched. */
+const toPicture = ({ bytes, type, width, height }: DrawnFigure) =>
+  `<img alt="" width="${Math.round((width * 4) / 3)}" style="aspect-ratio:${round(width)}/${round(height)}" src="data:${type};base64,${Buffer.from(bytes).toString('base64')}">`
+
 /** For devices without that font: much wider letters would push a table's columns aside. */
 function genericOf(family: string): string {
   if (/mono|courier|consol/i.test(family)) return 'monospace'
@@ -64,11 +68,7 @@ function genericOf(family: string): string {
  */
 export function toWebPage(pages: readonly WrittenPage[]): string {
   const sections = pages.map(({ width, left, right, blocks }) => {
-    const content = blocks.map((block) =>
-      block.kind === 'text'
-        ? toParagraph(block)
-        : `<img alt="" width="${Math.round((block.width * 4) / 3)}" src="data:${block.type};base64,${Buffer.from(block.bytes).toString('base64')}">`,
-    )
+    const content = blocks.map((block) => (block.kind === 'text' ? toParagraph(block) : toPicture(block)))
     const style = `max-width:${round(width - left - right)}pt;padding:24pt ${round(right)}pt 24pt ${round(left)}pt`
     return `<section style="${style}">\n${content.join('\n')}\n</section>`
   })
