@@ -37,6 +37,8 @@ async function findInvitation({ db, params }: Call, userId?: string) {
     .executeTakeFirst()
   // It holds once, but whoever has used it may open it again: on another device, before they sign in there.
   if (!invitation || (invitation.used_by && userId && invitation.used_by !== userId)) throw notFound(INVALID)
+  // After its time, it only leads back whoever has used it: what the document has become is nobody else's business.
+  if (!userId && invitation.expires < new Date()) throw forbidden()
   return invitation
 }
 

@@ -109,6 +109,8 @@ it('leads whoever has used it there for as long as they have the document, and g
     await sweep(server.db, files as Partial<FileStore> as FileStore, files as Partial<PagePictures> as PagePictures)
   }
   await later()
+  // The mail may be anywhere by now.
+  expect((await server.guest('GET', `/api/v1/documents/invitationdetails/${used}`)).status).toBe(403)
   const { thumbnail } = (await ben('GET', `/api/v1/documents/invitationdetails/${used}`)).body.result
   expect((await fetch(thumbnail)).status).toBe(200)
   const roleNow = async () => (await ben('GET', `/api/v1/documents/${id}`)).body.document?.role

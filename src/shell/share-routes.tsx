@@ -74,6 +74,8 @@ async function openInvitation(token: string, show: (details: InvitationDetails) 
     if (isGuest) show((await fetchInvitationDetails({ token })).result)
     else await openDocument((await acceptInvitationAction({ token })).documentId)
   } catch (failure) {
+    // It was accepted long ago, and leads back only whoever has done so.
+    if (isGuest && hasStatus(failure, 403)) return signInFirst()
     if (hasStatus(failure, 404)) messageError('Invalid invitation', { timeout: 'none' })
     else messageCritical(isGuest ? 'getting invitation details' : 'accepting invitation', failure)
     goHome()
