@@ -10,23 +10,30 @@ run('node', ['node_modules/vite/bin/vite.js', 'build', '--config', 'server/vite.
 const PAUSE = 5_000
 
 let server
+let nextStart
 let isStopping = false
 let wasEverReady = false
 function start() {
   let isReady = false
+  nextStart = undefined
   server = spawn(process.execPath, ['build/server/main.js'], { stdio: ['inherit', 'inherit', 'inherit', 'ipc'] })
   server.once('message', () => (isReady = wasEverReady = true))
   server.once('exit', (code) => {
     // What can't even start the first time has said why, and would say it for ever.
     if (isStopping || !wasEverReady || code === 0) process.exit(code ?? 1)
     console.error('The server has ended unexpectedly, and starts again.')
-    setTimeout(start, isReady ? 0 : PAUSE)
+    nextStart = setTimeout(start, isReady ? 0 : PAUSE)
   })
 }
 start()
 for (const signal of ['SIGINT', 'SIGTERM'])
   process.on(signal, () => {
     isStopping = true
-    // Between two starts, there is none that would end.
-    if (!server.kill(signal)) process.exit()
+    // Of one that broke, the database may still run: the next one takes it over, and ends it.
+    if (nextStart) {
+      clearTimeout(nextStart)
+      start()
+    }
+    // Unlike a signal, this also reaches one that is only starting, and ends none at once on Windows.
+    if (server.connected) server.disconnect()
   })

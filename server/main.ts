@@ -51,10 +51,6 @@ const { settings, database, server } = await start().catch(end)
 export const { environment } = server
 // What somebody's request has left behind concerns nobody else. What is thrown may have stopped halfway: it ends us.
 process.on('unhandledRejection', (failure) => console.error('Nobody waited for this:', failure))
-process.send?.('ready')
-for (const doubt of findDoubts(settings)) console.warn(doubt)
-console.log(`Quillory PDF is ready at ${settings.publicUrl}/`)
-void tryMailServer(settings)
 
 let isStopping = false
 async function stop() {
@@ -68,3 +64,10 @@ process.on('SIGINT', stop)
 process.on('SIGTERM', stop)
 // Whoever started us has ended, and would find the port taken next time.
 process.on('disconnect', stop)
+// It may have done so while we were starting.
+if (process.connected === false) await stop()
+
+process.send?.('ready')
+for (const doubt of findDoubts(settings)) console.warn(doubt)
+console.log(`Quillory PDF is ready at ${settings.publicUrl}/`)
+void tryMailServer(settings)

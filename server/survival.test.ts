@@ -1,6 +1,9 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
+import { existsSync, mkdtempSync, rmSync } from 'node:fs'
 import { connect, type Socket } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { sql } from 'kysely'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { newId } from '@/core/values/ids'
@@ -125,4 +128,17 @@ it('doesn’t begin anew with a database of its own where somebody has forgotten
   })
   const [[said], [code]] = await Promise.all([once(again.stderr, 'data'), once(again, 'exit')])
   expect([String(said).split(':')[0], code]).toEqual(['DATABASE_URL', 1])
+})
+
+it('ends with its database also where whoever started it has ended meanwhile', async () => {
+  const { DATABASE_URL: _other, ...env } = process.env
+  const folder = mkdtempSync(join(tmpdir(), 'quillory-'))
+  const lone = spawn(process.execPath, ['build/server/main.js'], {
+    env: { ...env, PORT: '0', DATA_FOLDER: folder },
+    stdio: ['ignore', 'ignore', 'inherit', 'ipc'],
+  })
+  lone.disconnect()
+  expect(await once(lone, 'exit')).toEqual([0, null])
+  expect(existsSync(join(folder, 'database', 'postmaster.pid'))).toBe(false)
+  rmSync(folder, { recursive: true })
 })

@@ -159,8 +159,10 @@ async function stopUnused(url: string, note: string): Promise<void> {
       `select from pg_stat_activity where backend_type = 'client backend' and pid != pg_backend_pid()`,
     )
     if (rowCount) return await client.end()
-    process.kill(Number.parseInt(readFileSync(note, 'utf8'), 10), 'SIGINT')
-    while (existsSync(note)) await delay(20)
+    const id = Number.parseInt(readFileSync(note, 'utf8'), 10)
+    process.kill(id, 'SIGINT')
+    // On Windows, this ends it at once, and its note stays.
+    while (existsSync(note) && process.kill(id, 0)) await delay(20)
   } catch {
     // It has ended by itself.
   }
