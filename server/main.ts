@@ -16,7 +16,7 @@ function end(failure: Error): never {
   process.exit(1)
 }
 
-/** A database that the folder has from before knows none of the newer files, and would have them swept up. */
+/** Without it, a database that the folder has from before would come in its place, and lack all newer documents. */
 const elsewhereNote = ({ dataFolder }: Settings) => join(dataFolder, 'database-is-elsewhere')
 
 async function findDatabase(settings: Settings): Promise<OwnDatabase> {

@@ -36,6 +36,10 @@ it('takes away old trash with its files, and what nobody names, but nothing that
   const ann = await server.register('ann')
   // Whoever was the first here has deleted their account since.
   await sql`update starts set at = now() - interval '9 days'`.execute(server.db)
+  // For three days, another database was in the place of this one.
+  await sql`insert into starts (last_change, at) values (now() - interval '7 days', now() - interval '4 days')`.execute(
+    server.db,
+  )
   const files = createStore()
   const pathOf = (hash: string) => join(dataFolder, 'files', hash.slice(0, 2), hash)
   const pictures = createPagePictures(join(dataFolder, 'pictures'), files, () => ({}) as Worker)
@@ -53,12 +57,14 @@ it('takes away old trash with its files, and what nobody names, but nothing that
     await utimes(path, then, then)
     return path
   }
-  const needed = [await lay(pathOf(hash), 2), await lay(picture, 2)]
+  // Somebody copied it in that time.
+  const needed = [await lay(pathOf(hash), 5), await lay(picture, 2)]
   const young = [await lay(pathOf('b'.repeat(64)), 0.5), await lay(join(dataFolder, 'incoming', 'b'), 0.5)]
   // Of another database, which somebody has confused with this one
-  const older = await lay(pathOf('c'.repeat(64)), 20)
+  const foreign = [await lay(pathOf('c'.repeat(64)), 20), await lay(pathOf('d'.repeat(64)), 5)]
   const forgotten = [
     await lay(pathOf('a'.repeat(64)), 2),
+    await lay(pathOf('e'.repeat(64)), 8),
     await lay(join(dataFolder, 'pictures', 'aa', `${'a'.repeat(64)}-3.png`), 2),
     await lay(join(dataFolder, 'incoming', 'a'), 2),
   ]
@@ -66,8 +72,8 @@ it('takes away old trash with its files, and what nobody names, but nothing that
   expect((await ann('GET', `/api/v1/documents/${thrown.id}`)).status).toBe(404)
   expect((await ann('GET', `/api/v1/documents/${kept.id}/uri`)).status).toBe(200)
   // Both had the same bytes.
-  expect(await Promise.all([...needed, ...young, older].map(isThere))).toEqual([true, true, true, true, true])
-  expect(await Promise.all(forgotten.map(isThere))).toEqual([false, false, false])
+  expect(await Promise.all([...needed, ...young, ...foreign].map(isThere))).toEqual(Array(6).fill(true))
+  expect(await Promise.all(forgotten.map(isThere))).toEqual(Array(4).fill(false))
 
   await ann('DELETE', `/api/v1/documents/${kept.id}`)
   await ann('DELETE', `/api/v1/documents/${kept.id}/permanent`)

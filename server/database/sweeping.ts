@@ -77,16 +77,23 @@ export async function sweep(db: Database, files: FileStore, pictures: PagePictur
   while (await deleteOldTrash(db));
 
   await sql`delete from file_uses where ended < now() - interval '1 day'`.execute(db)
-  await sql`delete from files where created < now() - interval '1 day'
-    and not exists (select from file_uses where file_id = files.id)`.execute(db)
+  const removeGone = async (hashes: readonly string[]) => {
+    for (const hash of await findGone(db, hashes)) await removeBytes(db, files, hash)
+  }
+  // They were ours, whatever their times say: a copy of all files has new ones.
+  const { rows: unused } = await sql<{ hash: string }>`delete from files where created < now() - interval '1 day'
+    and not exists (select from file_uses where file_id = files.id) returning hash`.execute(db)
+  await removeGone(unused.map(({ hash }) => hash))
   // A database that is younger than the files may be the wrong one. Its oldest account may be deleted by now.
   const { rows } = await sql<{ began: Date | null }>`
     select least((select min(created) from users), (select min(at) from starts)) as began`.execute(db)
   const began = rows[0]?.began
   if (!began) return
   const span = [began.getTime(), Date.now() - 24 * HOUR] as const
-  for await (const hashes of files.list(span))
-    for (const hash of await findGone(db, hashes)) await removeBytes(db, files, hash)
+  // Between its last change and the next start, another one may have been in its place: those files are not ours.
+  const starts = await db.selectFrom('starts').selectAll().execute()
+  const away = starts.map(({ last_change, at }) => [last_change.getTime(), at.getTime()] as const)
+  for await (const hashes of files.list(span, away)) await removeGone(hashes)
   await pictures.sweep(span, (hashes) => findGone(db, hashes))
 }
 

@@ -18,8 +18,8 @@ export interface BytePlace {
   read(hash: string, range?: ByteRange): Promise<ReadableStream<Uint8Array>>
   /** Lends them as a file on this machine. */
   withFile<T>(hash: string, use: (path: string) => Promise<T>): Promise<T>
-  /** The hashes of what came in a span of time, in portions */
-  list(span: Span): AsyncGenerator<readonly string[]>
+  /** The hashes of what came in a span of time, and in none of the others; in portions */
+  list(span: Span, except?: readonly Span[]): AsyncGenerator<readonly string[]>
   remove(hash: string): Promise<void>
 }
 
@@ -45,8 +45,8 @@ export function createFolderPlace(folder: string): BytePlace {
       return Readable.toWeb(file.createReadStream(range)) as ReadableStream<Uint8Array>
     },
     withFile: (hash, use) => use(pathOf(hash)),
-    async *list(span) {
-      for await (const old of findOldFiles(folder, span)) yield old.map(({ name }) => name)
+    async *list(span, except) {
+      for await (const old of findOldFiles(folder, span, except)) yield old.map(({ name }) => name)
     },
     remove: (hash) => rm(pathOf(hash), { force: true }),
   }

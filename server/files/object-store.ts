@@ -6,6 +6,7 @@ import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { AwsClient } from 'aws4fetch'
 import type { BytePlace } from './byte-places'
+import { isWithin } from './old-files'
 
 /** How long a copy waits for the next page that somebody wants to see */
 const COPY_STAYS = 5 * 60_000
@@ -95,7 +96,7 @@ export async function openObjectStore(address: string, copiesFolder: string): Pr
     },
     read: (hash, range) => read(hash, range && { Range: `bytes=${range.start}-${range.end}` }),
     withFile: createCopies(copiesFolder, download),
-    async *list([from, to]) {
+    async *list(span, except) {
       let next: string | undefined = ''
       while (next !== undefined) {
         const more = next && `&continuation-token=${encodeURIComponent(next)}`
@@ -103,9 +104,8 @@ export async function openObjectStore(address: string, copiesFolder: string): Pr
         const objects = xml.split('<Contents>').slice(1)
         yield objects.flatMap((object) => {
           const [key = '', changed = ''] = [contentOf(object, 'Key'), contentOf(object, 'LastModified')]
-          const time = Date.parse(changed)
           // Somebody may keep other things there, too.
-          return /^[0-9a-f]{64}$/.test(key) && time >= from && time <= to ? [key] : []
+          return /^[0-9a-f]{64}$/.test(key) && isWithin(Date.parse(changed), span, except) ? [key] : []
         })
         next = contentOf(xml, 'NextContinuationToken')
       }

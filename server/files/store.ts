@@ -84,11 +84,11 @@ export function createFileStore(place: BytePlace, incoming: string, checkPdf: Ch
     read: place.read,
     withFile: place.withFile,
     remove: place.remove,
-    /** The hashes of what came in a span of time. What a server's end has cut off goes at once. */
-    async *list(span: Span): AsyncGenerator<readonly string[]> {
+    /** The hashes of what came in a span of time, and in none of the others. What a server's end has cut off goes at once. */
+    async *list(span: Span, except?: readonly Span[]): AsyncGenerator<readonly string[]> {
       for await (const halves of findOldFiles(incoming, span))
         for (const { path } of halves) await rm(path, { force: true })
-      yield* place.list(span)
+      yield* place.list(span, except)
     },
   }
 }
