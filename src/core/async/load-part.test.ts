@@ -15,13 +15,15 @@ async function openOldRelease() {
   vi.stubGlobal('document', page.document)
   let answer: () => Promise<Response> = async () => new Response('<script type="module" src="/new.js">')
   vi.stubGlobal('fetch', () => answer())
-  const { loadPart } = await import('./load-part')
+  const { loadPart, renewForAsker } = await import('./load-part')
   await vi.advanceTimersByTimeAsync(60_000)
-  const touch = () => page.dispatchEvent(new Event('pointerdown'))
+  const touch = () => ['pointerdown', 'pointerup'].map((name) => page.dispatchEvent(new Event(name)))
   const write = (isWriting: boolean) => {
     page.document.activeElement = isWriting ? field : null
   }
   return {
+    page,
+    renewForAsker,
     touch,
     write,
     answerWith(next: typeof answer) {
@@ -64,6 +66,28 @@ it('keeps the page of somebody who is at work until they rest', async () => {
   expect(reload).not.toHaveBeenCalled()
   write(false)
   await vi.advanceTimersByTimeAsync(1000)
+  expect(reload).toHaveBeenCalledOnce()
+})
+
+type OldRelease = Awaited<ReturnType<typeof openOldRelease>>
+
+it.each<[string, (release: OldRelease) => unknown]>([
+  ['are writing', ({ write }) => write(true)],
+  ['are in the middle of a stroke', ({ page }) => page.dispatchEvent(new Event('pointerdown'))],
+  [
+    'have work that isn’t kept',
+    ({ page }) => page.addEventListener('beforeunload', (event) => event.preventDefault(), { once: true }),
+  ],
+])('gives a new page to whoever has just pressed something, unless they %s', async (_, begin) => {
+  const release = await openOldRelease()
+  release.touch()
+  begin(release)
+  expect(await release.renewForAsker()).toBe(true)
+  expect(reload).not.toHaveBeenCalled()
+  release.write(false)
+  release.touch()
+  void release.renewForAsker()
+  await vi.advanceTimersByTimeAsync(0)
   expect(reload).toHaveBeenCalledOnce()
 })
 

@@ -1,5 +1,5 @@
 import { type ComponentType, createElement, lazy, useEffect, useState } from 'react'
-import { isUntouched } from '../messaging/touches'
+import { isUntouched, isWriting } from '../messaging/touches'
 import { delayResolve, retry, singleFlight } from './calls'
 
 const ATTEMPTS = 4
@@ -123,8 +123,8 @@ export async function reloadOldRelease(): Promise<void> {
 
 const LOOK_AGAIN_MS = 1000
 
-const mayRenew = () =>
-  performance.now() > YOUNG_MS && isUntouched() && window.dispatchEvent(new Event('beforeunload', { cancelable: true }))
+const isAllKept = () => window.dispatchEvent(new Event('beforeunload', { cancelable: true }))
+const mayRenew = () => performance.now() > YOUNG_MS && isUntouched() && isAllKept()
 
 /**
  * For what nobody has asked for. A document that was just opened comes from the new release at once; where somebody is at
@@ -140,6 +140,19 @@ export const renewOldRelease = singleFlight(async () => {
     while (!mayRenew()) await delayResolve(undefined, LOOK_AGAIN_MS)
   }
 })
+
+/**
+ * For what somebody has just pressed: they wait for it, and the new release has it. Ends only where the page stays, and tells
+ * whether it is an old one.
+ */
+export async function renewForAsker(): Promise<boolean> {
+  const isReplaced = await isReleaseReplaced()
+  if (isReplaced && performance.now() > YOUNG_MS && !isWriting() && isAllKept()) {
+    window.location.reload()
+    await new Promise(() => {})
+  }
+  return isReplaced
+}
 
 /** Whoever shows again what could not be fetched calls this first. */
 export function requestFailedParts(): void {

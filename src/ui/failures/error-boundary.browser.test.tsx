@@ -1,5 +1,5 @@
 import { Suspense, useState } from 'react'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { type LazyPart, lazyPart } from '@/core/async/load-part'
 import { setErrorDisplay } from '@/core/storage/tell-user'
 import { find, mount } from '../kit/mount'
@@ -82,23 +82,34 @@ function Opener({ Late }: { readonly Late: LazyPart<object> }) {
   )
 }
 
-test('a dialog that could not be fetched closes, and opens when it is asked for again', async () => {
-  vi.stubGlobal('fetch', async () => new Response(document.documentElement.outerHTML))
-  const tell = vi.fn()
-  setErrorDisplay(tell)
-  let isOnline = false
-  const Late = lazyPart(async () => {
-    if (!isOnline) throw new Error('Failed to fetch dynamically imported module: /x.js')
-    return () => <p>Works</p>
-  }, 1)
-  mount(<Opener Late={Late} />)
-  find('button').click()
-  await vi.waitFor(() => expect(tell).toHaveBeenCalledOnce())
-  await vi.waitFor(() => expect(find('button').ariaExpanded).toBe('false'))
-  isOnline = true
-  await vi.waitFor(() => {
+test.each([
+  ['Check your connection', () => document.documentElement.outerHTML],
+  ['new version', () => '<script type="module" src="/new.js">'],
+])(
+  'a dialog that could not be fetched closes ("%s"), and opens when it is asked for again',
+  async (advice, getPage) => {
+    vi.stubGlobal('fetch', async () => new Response(getPage()))
+    const keepPage = (event: Event) => event.preventDefault()
+    window.addEventListener('beforeunload', keepPage)
+    onTestFinished(() => window.removeEventListener('beforeunload', keepPage))
+    const tell = vi.fn()
+    setErrorDisplay(tell)
+    let isOnline = false
+    const Late = lazyPart(async () => {
+      if (!isOnline) throw new Error('Failed to fetch dynamically imported module: /x.js')
+      return () => <p>Works</p>
+    }, 1)
+    mount(<Opener Late={Late} />)
     find('button').click()
-    expect(find('p').textContent).toBe('Works')
-  })
-  vi.unstubAllGlobals()
-})
+    await vi.waitFor(() =>
+      expect(tell).toHaveBeenCalledExactlyOnceWith(expect.stringContaining(advice), 'open a dialog'),
+    )
+    await vi.waitFor(() => expect(find('button').ariaExpanded).toBe('false'))
+    isOnline = true
+    await vi.waitFor(() => {
+      find('button').click()
+      expect(find('p').textContent).toBe('Works')
+    })
+    vi.unstubAllGlobals()
+  },
+)

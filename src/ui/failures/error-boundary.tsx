@@ -80,7 +80,8 @@ export class ErrorBoundary extends Component<ErrorBoundaryProps, BoundaryState> 
     handleBoundaryError(error, componentStack ?? '', this.props.from)
     if (!isPartMissing(error)) return
     if (this.props.variant === undefined) void reloadOldRelease()
-    void this.retryLater()
+    // A dialog closes by itself.
+    if (this.props.variant !== 'closing') void this.retryLater()
   }
 
   /** What was lost on its way comes by itself once the connection is back. */
@@ -113,7 +114,7 @@ export class ErrorBoundary extends Component<ErrorBoundaryProps, BoundaryState> 
     return (
       <Suspense>
         <Fallback
-          // A dialog closes by itself: nobody has asked for another page.
+          // A dialog that closes has seen to a new release itself.
           resetError={variant === 'closing' ? this.resetError : this.tryAgain}
           withoutRouter={withoutRouter}
           isPartMissing={this.state.isPartMissing}

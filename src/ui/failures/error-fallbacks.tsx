@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent } from 'react'
 import { createPortal } from 'react-dom'
 import { Link } from 'react-router'
+import { renewForAsker } from '@/core/async/load-part'
 import { tellUser } from '@/core/storage/tell-user'
 import { navigate } from '../composer/navigation'
 import { LogoWatermark } from '../icons/logo'
@@ -22,13 +23,21 @@ export interface FallbackProps {
 
 /** In place of a dialog, which closes again: the screen below it stays. */
 export function ClosingFallback({ resetError, isPartMissing = false, onFail }: FallbackProps) {
-  const close = useEffectEvent(() => {
-    const advice = isPartMissing ? 'Check your connection, then try again' : 'Load the page again before you try anew'
-    tellUser(`This could not be opened. ${advice}: your work is safe.`, 'open a dialog')
+  const close = useEffectEvent((advice: string) => {
+    tellUser(`This could not be opened. ${advice}`, 'open a dialog')
     onFail?.()
     resetError()
   })
-  useEffect(() => close(), [])
+  useEffect(() => {
+    if (!isPartMissing) return close('Load the page again before you try anew: your work is safe.')
+    void renewForAsker().then((isOldPage) =>
+      close(
+        isOldPage
+          ? 'It needs the new version of Quillory PDF: finish what you are doing, then load the page again.'
+          : 'Check your connection, then try again: your work is safe.',
+      ),
+    )
+  }, [isPartMissing])
   return null
 }
 
