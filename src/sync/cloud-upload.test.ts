@@ -291,6 +291,19 @@ test.each([FILE_SENT, CREATED, SYNCED])('loaded again, the page goes on with an 
   for (const found of [read(second, id), await readElsewhere(id)]) expect(found).toEqual(whole)
 })
 
+test('while this device is full, an upload waits, and it goes on by itself once there is room', async () => {
+  const window = await openWindow()
+  const id = await makeDocument(window)
+  const fullDisk = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
+    throw new DOMException('Full', 'QuotaExceededError')
+  })
+  const upload = window.do((app) => app.uploadDocument(id))
+  await vi.waitFor(() => expect(window.app.findDocument(id)?.status).toBeDefined())
+  fullDisk.mockRestore()
+  await upload
+  expect(await readElsewhere(id)).toEqual(WHOLE)
+})
+
 /** Ends the page once the first request of this kind was answered, and gives the state that it leaves. */
 function closeAfter({ app, tab }: Window, request: RegExp): Promise<object> {
   const { fetch } = globalThis

@@ -3,6 +3,7 @@ import { pause } from '@/core/async/pause'
 import { CancelledError, HttpError, hasStatus, isPassingFailure, UnexpectedError } from '@/core/errors'
 import { PDF_MIME_TYPE } from '@/core/files/file-types'
 import { sharedName } from '@/core/messaging/visit'
+import { isFullDisk } from '@/core/storage/disk-space'
 import { tellSuccess, tellUser } from '@/core/storage/tell-user'
 import { getPersistor, getState } from '@/core/store/access'
 import { getCurrentUser } from '@/core/user/current-user'
@@ -234,6 +235,8 @@ async function uploadOnce(id: string, stopFollowing: () => void): Promise<void> 
 
 // ---- in one window, until it is done ----
 
+const { uploadFailed, uploadCutOff, uploadWithoutRoom, uploadOnFullDevice } = DOCUMENT_STATUS
+
 const FIRST_PAUSE_MS = 1000
 const LONGEST_PAUSE_MS = 60_000
 
@@ -255,20 +258,30 @@ function tellLost(document: DocumentRecord | null): void {
   )
 }
 
+/** What the upload waits for; nothing where it would fail each time */
+function findWait(failure: unknown): number | undefined {
+  if (isFullDisk(failure)) return uploadOnFullDevice
+  if (!isPassingFailure(failure)) return undefined
+  return hasStatus(failure, 507) ? uploadWithoutRoom : uploadCutOff
+}
+
 async function uploadUntilDone(id: string, stopFollowing: () => void): Promise<void> {
   for (let failures = 0; isUploadWanted(findDocument(id)); failures++) {
     try {
       return await inTurn(id, stopFollowing)
     } catch (failure) {
       if (!isUploadWanted(findDocument(id))) return
-      if (!isPassingFailure(failure)) {
-        changeDocument(id, { isUploading: undefined, status: DOCUMENT_STATUS.uploadFailed })
+      const status = findWait(failure)
+      if (status === undefined) {
+        changeDocument(id, { isUploading: undefined, status: uploadFailed })
         tellLost(findDocument(id))
         throw failure
       }
-      console.warn('An upload waits for the server', String(failure))
-      const { uploadWithoutRoom, uploadCutOff } = DOCUMENT_STATUS
-      changeDocument(id, { status: hasStatus(failure, 507) ? uploadWithoutRoom : uploadCutOff })
+      console.warn('An upload waits', String(failure))
+      changeDocument(id, { status })
+      // The list of uploads doesn't know yet of one that had no room to begin with.
+      if (status === uploadOnFullDevice)
+        fileUploadSetAction({ ...namesOf(requireDocument(id)), progress: 0, status: 'failed' })
       await pause(Math.min(FIRST_PAUSE_MS * 2 ** failures, LONGEST_PAUSE_MS))
     }
   }

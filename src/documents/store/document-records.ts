@@ -131,6 +131,8 @@ export const DOCUMENT_STATUS = {
   uploadCutOff: 6,
   /** The server's disk is full: it goes on by itself, too. */
   uploadWithoutRoom: 7,
+  /** This device has no room for what belongs to an upload: as soon as there is some, it goes on. */
+  uploadOnFullDevice: 8,
 } as const
 
 type MaybeDocument = DocumentRecord | null | undefined

@@ -27,12 +27,19 @@ export interface UploadGroup {
 /** The server names what is wrong with a file. */
 const REASONS = ['invalidPDF', 'passwordRequired', 'processingFailed'] as const
 
-const { uploadCutOff, uploadWithoutRoom, uploadFailed } = DOCUMENT_STATUS
+const { uploadCutOff, uploadWithoutRoom, uploadOnFullDevice, uploadFailed } = DOCUMENT_STATUS
+
+const IS_SAFE = 'The document is whole on this device, and its upload goes on by itself.'
 
 /** What an upload waits for */
 const WAITING = new Map<unknown, string>([
-  [uploadCutOff, 'The server can’t be reached now.'],
-  [uploadWithoutRoom, 'The server has no room left. Tell whoever runs it.'],
+  [uploadCutOff, `The server can’t be reached now. ${IS_SAFE}`],
+  [uploadWithoutRoom, `The server has no room left. Tell whoever runs it. ${IS_SAFE}`],
+  // Its file may be in the memory of this page alone.
+  [
+    uploadOnFullDevice,
+    'This device has no space left. Free some and keep this page open: the upload goes on by itself.',
+  ],
 ])
 
 function explain({ error }: FileUpload, document: DocumentRecord | undefined): string {
@@ -41,10 +48,7 @@ function explain({ error }: FileUpload, document: DocumentRecord | undefined): s
   const answer = HttpError.is(error) ? String(error.body) : String(JSON.stringify(error))
   const reason = REASONS.find((type) => answer.includes(`"type":"${type}"`))
   if (reason) return translate(`uploads.${reason}`)
-  const why = WAITING.get(document?.status)
-  return why
-    ? `${why} The document is whole on this device, and its upload goes on by itself.`
-    : translate('uploads.genericError')
+  return WAITING.get(document?.status) ?? translate('uploads.genericError')
 }
 
 /** The file is there before what stands on its pages. */
