@@ -67,6 +67,14 @@ test('a sentence runs over the ends of lines, but not into the next one, nor fro
   expect(sentenceAtPoint(text, at(500, 25))).toBeNull()
 })
 
+test('a sentence that is read from right to left ends at its own full stop', () => {
+  // As it stands on the page: the first word is on the right.
+  const hebrew = layText('וה .דג בא', 'יט .חז')
+  expect(words(sentenceAtPoint(hebrew, at(85, 5)))).toEqual(['אב גד.'])
+  expect(words(sentenceAtPoint(hebrew, at(5, 5)))).toEqual(['הו', 'זח.'])
+  expect(words(sentenceAtPoint(hebrew, at(5, 25)))).toEqual(['טי'])
+})
+
 test('a word on a plan is no sentence with those elsewhere on the sheet', () => {
   const { rects, lines } = layText('Door', 'Bath', '', 'Hall')
   const plan = { rects, lines: lines.filter(({ text }) => text !== '\n') }

@@ -13,7 +13,7 @@ import {
 } from '@/core/geometry/quads'
 import { type EdgeRect, rectContainsPoint, rectEdges, rectFromPoints, rectTopLeft } from '@/core/geometry/rectangles'
 import { closestPointOnSegments, lineIntersection, segmentsIntersect } from '@/core/geometry/segments'
-import { reorderBidiRuns } from '@/core/text/bidi'
+import { orderRunsByLevel, reorderBidiRuns } from '@/core/text/bidi'
 import { clamp } from '@/core/values/numbers'
 import type { PageTextCharacter, PageTextLine, PageTextResult } from '@/pdf-worker/contract'
 
@@ -102,7 +102,8 @@ export function sentenceAtPoint(text: PageTextResult, point: PagePoint): readonl
     const before = text.lines[index - 1]
     // Sentences end at a break, but not at the end of each line.
     if (before) written += goesOn(before, line) ? ' ' : '\n'
-    for (const [glyph, { text: letter }] of glyphsOf(text, line)) {
+    const letters = Array.from(glyphsOf(text, line), ([glyph, { text: letter, level }]) => ({ glyph, letter, level }))
+    for (const { glyph, letter } of orderRunsByLevel(letters)) {
       starts[glyph] = written.length
       written += letter === '\n' ? ' ' : letter
     }
@@ -111,12 +112,15 @@ export function sentenceAtPoint(text: PageTextResult, point: PagePoint): readonl
   const sentence = sentences.segment(written).containing(starts[at])
   if (!sentence) return null
   const end = sentence.index + sentence.segment.trimEnd().length
-  const first = starts.findIndex((start) => start >= sentence.index)
-  return quadsBetween(
-    text,
-    first,
-    starts.findLastIndex((start) => start < end),
-  )
+  const isInside = (glyph: number) => {
+    const start = starts[glyph] ?? -1
+    return start >= sentence.index && start < end
+  }
+  // Read from right to left, it begins on the right of its first line, and ends on the left of its last one.
+  return text.lines.flatMap((line) => {
+    const inside = Array.from(glyphsOf(text, line), ([glyph]) => glyph).filter(isInside)
+    return quadsBetween({ ...text, lines: [line] }, Math.min(...inside), Math.max(...inside))
+  })
 }
 
 // ---- between two points ----
