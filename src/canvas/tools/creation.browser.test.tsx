@@ -6,6 +6,7 @@ import { dispatch, getState } from '@/core/store/access'
 import { setWholeState } from '@/core/store/store'
 import { getPageAnnotationMap } from '@/documents/annotations/collection'
 import { getPageSelection } from '@/documents/annotations/selection'
+import { getTextSelect, setTextSelect } from '@/documents/store/viewer-state'
 import { find, mount } from '@/ui/kit/mount'
 import { realInput } from '@/ui/kit/real-input'
 import { selectCurrentTool, setCurrentTool, setToolProperties } from '../toolbox/current-tool'
@@ -121,6 +122,13 @@ test('Escape clears the selection first, and then puts the tool away', async () 
   expect([getPageSelection(getState(), SAMPLE_PAGE) ?? [], selectCurrentTool(getState())]).toEqual([[], 'rectangle'])
   await userEvent.keyboard('{Escape}')
   await vi.waitFor(() => expect(selectCurrentTool(getState())).toBe('pan'))
+})
+
+test('Escape unselects words with the hand, too, which nothing puts away', async () => {
+  open('pan')
+  setTextSelect({ [SAMPLE_PAGE.pageId]: [{ text: 'words' }] })
+  await userEvent.keyboard('{Escape}')
+  await vi.waitFor(() => expect(getTextSelect(getState())).toBeNull())
 })
 
 test('a tool that draws leaves nothing selected, whose handles would catch its strokes', async () => {

@@ -12,7 +12,7 @@ import { useDocumentEvent } from '@/core/hooks/effects'
 import { dispatch, getState, useStoreSelector } from '@/core/store/access'
 import type { PageKey } from '@/core/values/document-keys'
 import { canvasBookSelectionClearAll, hasAnySelection } from '@/documents/annotations/selection'
-import { getTextSelect, setSelectionMenuContextMenuPoint } from '@/documents/store/viewer-state'
+import { getTextSelect, setSelectionMenuContextMenuPoint, setTextSelect } from '@/documents/store/viewer-state'
 import { useCommandKeys } from '@/ui/commands/command-keys'
 import type { CursorGlyph } from '../graphics/cursors'
 import {
@@ -111,6 +111,8 @@ function stepBack(
   if (hasAnySelection(getState())) return void canvasBookSelectionClearAll()
   if (getToolsAnnotation() && !leaveEscape) return
   dispatch(setCurrentTool(PAN_TOOL))
+  // Words go with the tool that is put away, but the hand stays.
+  if (getTextSelect(getState())) setTextSelect(null)
   closeToolMenu()
 }
 
