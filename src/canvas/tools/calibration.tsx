@@ -11,7 +11,6 @@ import type { RootState } from '@/core/store/root-state'
 import { roundToDigits } from '@/core/values/numbers'
 import { openScaleBanner } from '@/sync/annotation-intents/scale-banner'
 import { forgetMessage, messageInfo } from '@/ui/toasts/toasts-slice'
-import { abortContentSnapping } from '../interaction/snapping/compute-snapping'
 import { snapValueOf } from '../interaction/snapping/snap-result'
 import { selectCurrentTool, selectCurrentToolRecord, selectPreviousTool, setCurrentTool } from '../toolbox/current-tool'
 import type { PlaygroundGestureEvent } from '../viewport/pointer-surface/gesture-events'
@@ -109,7 +108,6 @@ export function CalibrationTool(page: PageToolProps) {
         creation.setCreation(drawn)
       },
       commit() {
-        abortContentSnapping()
         creation.setCreation(null)
         const line = snapValueOf(drawn)
         if (!line) return

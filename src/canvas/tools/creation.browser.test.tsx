@@ -6,13 +6,21 @@ import { dispatch, getState } from '@/core/store/access'
 import { setWholeState } from '@/core/store/store'
 import { getPageAnnotationMap } from '@/documents/annotations/collection'
 import { getPageSelection } from '@/documents/annotations/selection'
+import type { DocumentHandle } from '@/documents/opening/document-handle'
 import { getTextSelect, setTextSelect } from '@/documents/store/viewer-state'
+import { sdkSnapToPagePoints } from '@/documents/worker/pdf-worker-client'
 import { find, mount } from '@/ui/kit/mount'
 import { realInput } from '@/ui/kit/real-input'
 import { selectCurrentTool, setCurrentTool, setToolProperties } from '../toolbox/current-tool'
 import { getToolsAnnotation } from '../toolbox/edited-annotation'
 import { SAMPLE_PAGE, SampleToolPage } from './sample-tool-page'
 import { TOOL_COMMANDS } from './tool-commands'
+
+vi.mock(import('@/documents/worker/pdf-worker-client'), async (load) => ({
+  ...(await load()),
+  sdkSnapToPagePoints: vi.fn(),
+  sdkFindPageCorners: async () => ({ corners: [], lines: [] }),
+}))
 
 type Point = readonly [x: number, y: number]
 
@@ -22,11 +30,11 @@ beforeEach(async () => {
   setWholeState(initialState)
 })
 
-function open(toolId: ToolId) {
+function open(toolId: ToolId, document?: DocumentHandle) {
   dispatch(setCurrentTool(toolId))
   mount(
     <div style={{ width: 800, height: 800 }}>
-      <SampleToolPage toolId={toolId} />
+      <SampleToolPage toolId={toolId} document={document} />
     </div>,
   )
 }
@@ -113,6 +121,26 @@ test('shows the markup while it is drawn, and stores nothing when Escape takes i
   await realInput.mouse('up', [300, 200])
   await wait(50)
   expect([markups(), getToolsAnnotation(), selectCurrentTool(getState())]).toEqual([[], null, 'ellipse'])
+})
+
+test.each<[ToolId, release: boolean]>([
+  ['line', false],
+  ['callout', true],
+  ['hyperlink', true],
+])('no guides come back when a %s has ended before the drawing was searched', async (toolId, release) => {
+  let answer = (_found: { x: number; y: number }[]) => {}
+  const search = vi.mocked(sdkSnapToPagePoints).mockReset()
+  search.mockReturnValue(new Promise((resolve) => (answer = resolve)))
+  open(toolId, { id: 'sample', getPage: async () => null } as unknown as DocumentHandle)
+  const guides = () => document.querySelectorAll('#selection-snap-lines line').length
+  await drag([FIRST, [300, 200]], { release: false })
+  await vi.waitFor(() => expect(search).toHaveBeenCalled())
+  if (release) await realInput.mouse('up', [300, 200])
+  else await userEvent.keyboard('{Escape}')
+  await vi.waitFor(() => expect(guides()).toBe(0))
+  answer([{ x: 201, y: 601 }])
+  await wait(50)
+  expect(guides()).toBe(0)
 })
 
 test('Escape clears the selection first, and then puts the tool away', async () => {

@@ -105,6 +105,8 @@ export class MarkupCreation {
 
   /** Shows an unfinished markup, at most once for each frame. */
   readonly setCreation = (drawn: Drawn<UnfinishedMarkups>): void => {
+    // A search that ends later would bring back the guides.
+    if (!drawn) abortContentSnapping()
     this.#latest = drawn
     this.#frames.next(this.#show)
   }

@@ -6,6 +6,7 @@ import { buildHyperlinkUri } from '@/documents/store/page-links'
 import { getPageById } from '@/documents/store/pages-slice'
 import { messageSuccess } from '@/ui/toasts/toasts-slice'
 import { useClickSelect } from '../interaction/gestures/use-page-interaction'
+import { abortContentSnapping } from '../interaction/snapping/compute-snapping'
 import { snapValueOf } from '../interaction/snapping/snap-result'
 import { AnnotationRenderer } from '../renderers/annotation-renderer'
 import {
@@ -84,6 +85,7 @@ export function HyperlinkTool(page: PageToolProps) {
           if (!area) creation.setCreation(null)
           else if (choice) finishChoice(area, choice)
           else {
+            abortContentSnapping()
             used.interaction.transform.setSnapping(null)
             setLink(area)
           }

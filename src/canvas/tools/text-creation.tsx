@@ -15,6 +15,7 @@ import { type SatelliteButton, Satellites } from '../interaction/grippers/satell
 import { growWithLateFonts } from '../interaction/late-fonts'
 import { useLiveScale } from '../interaction/selection-box'
 import { singleAnnotationBounds } from '../interaction/selection-geometry'
+import { abortContentSnapping } from '../interaction/snapping/compute-snapping'
 import { useUnfinishedWork } from '../interaction/unfinished-work'
 import { TextArea, type TextRecord } from '../renderers/text/text-area'
 import { moveOntoPage } from '../renderers/text/text-on-page'
@@ -82,6 +83,7 @@ export function useNewText({ page, surface, interaction }: PageTool, creation: M
     isWriting,
     hasJustEnded: () => pressWhileWriting !== undefined && pressWhileWriting === surface.currentMouse?.event,
     begin(box) {
+      abortContentSnapping()
       interaction.transform.setSnapping(null)
       // Also what was written on another page just now
       if (hasAnySelection(getState())) canvasBookSelectionClearAll()
