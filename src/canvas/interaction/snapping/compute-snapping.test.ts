@@ -237,6 +237,12 @@ test.each<[string, Partial<SnapRequest>, Partial<DrawnCorners>, [number, number]
     [400, 500],
   ],
   [
+    'the middle of a line, though something else is nearly level',
+    { point: { x: 202, y: 502 }, snapPoints: [{ x: 203, y: 700 }] },
+    {},
+    [200, 503],
+  ],
+  [
     'a thin wall, not back to the start',
     { point: { x: 401, y: 500 }, starts: [start], isLine: true },
     { corners: [drawnCorner(400, 500), drawnCorner(404, 500)] },

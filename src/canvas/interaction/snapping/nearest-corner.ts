@@ -1,7 +1,8 @@
 import { type PagePoint, pointDistance } from '@/core/geometry/points'
 import { type EdgeRect, intersectRects, rectContainsPoint, squareAroundPoint } from '@/core/geometry/rectangles'
 import { closestPointOnSegment } from '@/core/geometry/segments'
-import type { DrawnCorner, DrawnCorners } from '@/pdf-worker/contract'
+import type { DrawnCorner } from '@/pdf-worker/contract'
+import type { ContentTargets } from './content-points'
 import type { MovingPoint } from './snap-points'
 
 /** Screen pixels. Hatches, dashes and symbols have thousands of corners, but their lines are shorter. */
@@ -14,6 +15,8 @@ const LEADS = {
   wall: 1,
   /** Two short ones end in each other: columns, not hatches. */
   bend: 0.5,
+  /** Whatever else the drawing offers: middles of lines, and their ends beside narrow gaps */
+  other: -1.5,
 }
 /** Screen pixels. Nobody can aim at two places that are nearer to each other. */
 const SAME_PLACE = 1
@@ -21,7 +24,7 @@ const SAME_PLACE = 1
 /** What a single point may be meant to hit, beside the corners of markups */
 export interface Aim {
   readonly pointer: PagePoint
-  readonly drawn: DrawnCorners
+  readonly drawn: ContentTargets
   /** From where the shape leads to the point. None of them is a corner for it, else thin walls would measure nothing. */
   readonly starts: readonly PagePoint[]
   /** The shape is a line there. */
@@ -69,6 +72,7 @@ export function nearestCorner(
     ...markupPoints.filter(isCorner).map((at) => ({ at, lead: 0 })),
     ...drawn.corners.map((at) => ({ at, lead: leadOf(at, scale) })),
     ...rightAngles(aim),
+    ...drawn.points.map((at) => ({ at, lead: LEADS.other })),
   ]
   let nearest: PagePoint | undefined
   let least = Number.POSITIVE_INFINITY
