@@ -19,7 +19,10 @@ export class LineGrid {
   constructor(lines: Float64Array) {
     this.#lines = lines
     for (let line = 0; line < lines.length; line += 4) {
-      const [x1 = 0, y1 = 0, x2 = 0, y2 = 0] = [lines[line], lines[line + 1], lines[line + 2], lines[line + 3]]
+      const x1 = lines[line] ?? 0
+      const y1 = lines[line + 1] ?? 0
+      const x2 = lines[line + 2] ?? 0
+      const y2 = lines[line + 3] ?? 0
       if (Math.max(Math.abs(x1 - x2), Math.abs(y1 - y2)) > CELL_SIZE) {
         this.#long.push(line)
         continue
