@@ -26,7 +26,7 @@ function start() {
   })
 }
 start()
-for (const signal of ['SIGINT', 'SIGTERM'])
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'])
   process.on(signal, () => {
     isStopping = true
     // Of one that broke, the database may still run: the next one takes it over, and ends it.

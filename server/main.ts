@@ -60,8 +60,8 @@ async function stop() {
   await database.stop()
   process.exit(0)
 }
-process.on('SIGINT', stop)
-process.on('SIGTERM', stop)
+// The last of them comes when the terminal is closed: the database would outlive it.
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, stop)
 // Whoever started us has ended, and would find the port taken next time.
 process.on('disconnect', stop)
 // It may have done so while we were starting.

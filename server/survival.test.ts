@@ -130,14 +130,17 @@ it('doesn’t begin anew with a database of its own where somebody has forgotten
   expect([String(said).split(':')[0], code]).toEqual(['DATABASE_URL', 1])
 })
 
-it('ends with its database also where whoever started it has ended meanwhile', async () => {
+it.each<[string, (lone: ChildProcess) => unknown]>([
+  ['whoever started it has ended meanwhile', (lone) => lone.disconnect()],
+  ['its terminal is closed', (lone) => lone.once('message', () => lone.kill('SIGHUP'))],
+])('ends with its database also where %s', async (_name, leave) => {
   const { DATABASE_URL: _other, ...env } = process.env
   const folder = mkdtempSync(join(tmpdir(), 'quillory-'))
   const lone = spawn(process.execPath, ['build/server/main.js'], {
     env: { ...env, PORT: '0', DATA_FOLDER: folder },
     stdio: ['ignore', 'ignore', 'inherit', 'ipc'],
   })
-  lone.disconnect()
+  leave(lone)
   expect(await once(lone, 'exit')).toEqual([0, null])
   expect(existsSync(join(folder, 'database', 'postmaster.pid'))).toBe(false)
   rmSync(folder, { recursive: true })
