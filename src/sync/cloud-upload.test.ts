@@ -89,6 +89,7 @@ async function openWindow(browser = new SimulatedBrowser(), saved?: object, pers
       ...(await import('./annotation-intents/page-intents')),
       ...(await import('@/core/store/access')),
       ...(await import('@/documents/opening/document-offload')),
+      ...(await import('@/services/uploads')),
       ...(await import('./whole-document')),
       ...(await import('./cloud-upload')),
       ...(await import('./local-documents')),
@@ -297,8 +298,13 @@ test('while this device is full, an upload waits, and it goes on by itself once 
   const fullDisk = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
     throw new DOMException('Full', 'QuotaExceededError')
   })
+  const warn = vi.spyOn(console, 'warn')
   const upload = window.do((app) => app.uploadDocument(id))
-  await vi.waitFor(() => expect(window.app.findDocument(id)?.status).toBeDefined())
+  const countListed = () => Object.keys(window.app.getFileUploads(window.app.getState())).length
+  await vi.waitFor(() => expect(countListed()).toBe(1))
+  window.app.fileUploadsDeleteAction('cloudDocument', [id])
+  await vi.waitFor(() => expect(warn).toHaveBeenCalledTimes(2))
+  expect(countListed()).toBe(0)
   fullDisk.mockRestore()
   await upload
   expect(await readElsewhere(id)).toEqual(WHOLE)

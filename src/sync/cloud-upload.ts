@@ -279,8 +279,8 @@ async function uploadUntilDone(id: string, stopFollowing: () => void): Promise<v
       }
       console.warn('An upload waits', String(failure))
       changeDocument(id, { status })
-      // The list of uploads doesn't know yet of one that had no room to begin with.
-      if (status === uploadOnFullDevice)
+      // The list of uploads doesn't know yet of one that had no room to begin with. Whoever takes it away there has read it.
+      if (status === uploadOnFullDevice && failures === 0)
         fileUploadSetAction({ ...namesOf(requireDocument(id)), progress: 0, status: 'failed' })
       await pause(Math.min(FIRST_PAUSE_MS * 2 ** failures, LONGEST_PAUSE_MS))
     }
