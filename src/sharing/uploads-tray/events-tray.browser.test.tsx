@@ -13,7 +13,7 @@ const upload = (id: string, fields: object) =>
 
 beforeEach(() => {
   documentsSlice.resetToInitialState()
-  fileUploadsDeleteAction('cloudDocument', ['a', 'b', 'c', 'd', 'e'])
+  fileUploadsDeleteAction('cloudDocument', ['a', 'b', 'c', 'd', 'e', 'f'])
 })
 
 test('uploads show how far they are and why they fail; what is cleared are those that have ended', async () => {
@@ -22,6 +22,7 @@ test('uploads show how far they are and why they fail; what is cleared are those
     { id: 'b', title: 'Scan' },
     { id: 'd', title: 'Odd' },
     { id: 'e', title: 'Late', status: DOCUMENT_STATUS.uploadWithoutRoom },
+    { id: 'f', title: 'Slow', isUploading: true },
     // Kept in step with a drive
     { id: 'c', title: 'Sheet', fileSource: { name: 'GoogleDrive', id: 'x' } },
   ])
@@ -31,13 +32,15 @@ test('uploads show how far they are and why they fail; what is cleared are those
   upload('d', { status: 'succeeded', progress: 1 })
   failUpload('cloudDocument', 'd', { type: 'processingFailed' })
   upload('e', { status: 'succeeded', progress: 1 })
+  upload('f', { status: 'failed', error: new TypeError('Failed to fetch') })
   mount(<EventsTray documentId={undefined} />)
-  await page.getByRole('button', { name: 'Uploads: 4' }).click()
+  await page.getByRole('button', { name: 'Uploads: 5' }).click()
   await expect.element(page.getByText('Cloud uploads error')).toBeVisible()
   await expect.element(page.getByText('Uploading 42%')).toBeVisible()
   await expect.element(page.getByText(/has an invalid PDF format/)).toBeVisible()
   await expect.element(page.getByText(/went wrong while syncing/)).toBeVisible()
   await expect.element(page.getByText(/server has no room left/)).toBeVisible()
+  await expect.element(page.getByText(/tried again now/)).toBeVisible()
   await page.getByRole('button', { name: 'Clear all' }).click()
   await expect.element(page.getByText('Scan')).not.toBeInTheDocument()
   await expect.element(page.getByText('Plan')).toBeVisible()

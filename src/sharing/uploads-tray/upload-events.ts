@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 import { HttpError } from '@/core/errors'
 import { useStoreSelector } from '@/core/store/access'
-import { DOCUMENT_STATUS, type DocumentRecord } from '@/documents/store/document-records'
+import { DOCUMENT_STATUS, type DocumentRecord, isUploadWanted } from '@/documents/store/document-records'
 import { getDocumentEntries } from '@/documents/store/documents-slice'
 import { explainTooLarge, type FileUpload, getFileUploads } from '@/services/uploads'
 import { translate } from '@/ui/messages/lookup'
@@ -48,7 +48,9 @@ function explain({ error }: FileUpload, document: DocumentRecord | undefined): s
   const answer = HttpError.is(error) ? String(error.body) : String(JSON.stringify(error))
   const reason = REASONS.find((type) => answer.includes(`"type":"${type}"`))
   if (reason) return translate(`uploads.${reason}`)
-  return WAITING.get(document?.status) ?? translate('uploads.genericError')
+  // Between two waits, nothing has failed for good: over a slow line, the next try takes its time.
+  const isGoingOn = isUploadWanted(document)
+  return WAITING.get(document?.status) ?? (isGoingOn ? 'It is tried again now.' : translate('uploads.genericError'))
 }
 
 /** The file is there before what stands on its pages. */
