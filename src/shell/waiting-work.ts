@@ -2,7 +2,12 @@ import { unsentSettings } from '@/account/settings'
 import { getPersistor, getState } from '@/core/store/access'
 import { getCurrentUserId } from '@/core/user/current-user'
 import { sendDocumentWishes } from '@/documents/operations/wish-sender'
-import { type DocumentRecord, isCloudDocument, isUploadWanted } from '@/documents/store/document-records'
+import {
+  DOCUMENT_STATUS,
+  type DocumentRecord,
+  isCloudDocument,
+  isUploadWanted,
+} from '@/documents/store/document-records'
 import { getDocumentWishes } from '@/documents/store/document-wishes'
 import { getDocumentEntries } from '@/documents/store/documents-slice'
 import { getDocumentPageIds } from '@/documents/store/pages-slice'
@@ -28,10 +33,14 @@ const WAITING_WORK: readonly WaitingWork[] = [
   },
   {
     get warning() {
+      const what = 'Some of your documents have not reached the server'
+      // They may be in the memory of this page alone.
+      if (listKeptHere().some(({ status }) => status === DOCUMENT_STATUS.uploadOnFullDevice))
+        return `${what}, and this device has no space left for them. Free some first: if you sign out now, they may be lost.`
       const rest = getPersistor()
         ? 'on this device until you sign in here again'
         : 'in this window until you sign in again, and are lost when it is closed'
-      return `Some of your documents have not reached the server. If you sign out now, they wait ${rest}.`
+      return `${what}. If you sign out now, they wait ${rest}.`
     },
     // Whoever keeps documents on this device finds them again; a native window keeps none.
     isWaiting() {
