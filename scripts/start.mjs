@@ -2,6 +2,7 @@
 import { spawn } from 'node:child_process'
 import { ensurePackages, run } from './prepare.mjs'
 
+const shell = process.ppid
 ensurePackages()
 run('node', ['node_modules/vite/bin/vite.js', 'build', '--logLevel', 'warn'])
 run('node', ['node_modules/vite/bin/vite.js', 'build', '--config', 'server/vite.config.ts', '--logLevel', 'warn'])
@@ -26,14 +27,16 @@ function start() {
   })
 }
 start()
-for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'])
-  process.on(signal, () => {
-    isStopping = true
-    // Of one that broke, the database may still run: the next one takes it over, and ends it.
-    if (nextStart) {
-      clearTimeout(nextStart)
-      start()
-    }
-    // Unlike a signal, this also reaches one that is only starting, and ends none at once on Windows.
-    if (server.connected) server.disconnect()
-  })
+function stop() {
+  isStopping = true
+  // Of one that broke, the database may still run: the next one takes it over, and ends it.
+  if (nextStart) {
+    clearTimeout(nextStart)
+    start()
+  }
+  // Unlike a signal, this also reaches one that is only starting, and ends none at once on Windows.
+  if (server.connected) server.disconnect()
+}
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, stop)
+// Where npm alone is ended, it ends the shell between us, which tells nobody.
+if (process.env.npm_lifecycle_event) setInterval(() => process.ppid !== shell && stop(), 1000).unref()
