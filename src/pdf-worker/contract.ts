@@ -386,6 +386,8 @@ export interface DrawnCorner extends Point {
   readonly length: number
   /** Both lines end there, as at the corner of a column. */
   readonly isBend: boolean
+  /** Lines that fill a wall end there, or cross others. */
+  readonly isOfHatch: boolean
 }
 
 export interface DrawnCorners {

@@ -10,6 +10,8 @@ const WIDEST_GAP = 5
 const [SAME_LINE, TOUCH] = [0.05, 0.5]
 /** The sine of the least angle between lines that cross. Between smaller ones, the place would be anywhere. */
 const LEAST_TURN = 0.02
+/** The sine of the least angle that may be a right one. Hatches meet what is around them aslant. */
+const NEARLY_RIGHT = 0.98
 /** Where more pass by, the shorter ones are but a grey surface on the screen. */
 const MOST_LINES = 80
 
@@ -21,6 +23,17 @@ interface DrawnLine extends Point {
   /** How far it is drawn along its direction, or goes on over gaps */
   from: number
   to: number
+  /** It ends aslant on another line that goes on there. */
+  isHatch: boolean
+}
+
+interface Crossing {
+  readonly line: DrawnLine
+  readonly other: DrawnLine
+  /** Along the line */
+  readonly distance: number
+  readonly isBend: boolean
+  readonly isAslant: boolean
 }
 
 /** The lines that pass near the box, or begin behind a gap; the longest of them, where they are too many. */
@@ -28,7 +41,8 @@ function linesNear(grid: LineGrid, box: EdgeRect): DrawnLine[] {
   const lines: DrawnLine[] = []
   grid.eachNear(inflateRect(box, WIDEST_GAP), (x, y, x2, y2) => {
     const length = Math.sqrt((x2 - x) ** 2 + (y2 - y) ** 2)
-    lines.push({ x, y, dx: (x2 - x) / (length || 1), dy: (y2 - y) / (length || 1), length, from: 0, to: length })
+    const [dx, dy] = [(x2 - x) / (length || 1), (y2 - y) / (length || 1)]
+    lines.push({ x, y, dx, dy, length, from: 0, to: length, isHatch: false })
   })
   if (lines.length <= MOST_LINES) return lines
   const [least = 0] = Float64Array.from(lines, ({ length }) => length)
@@ -65,15 +79,16 @@ const isDrawnAt = ({ from, to }: DrawnLine, distance: number) => distance >= fro
 const isEndAt = ({ length }: DrawnLine, distance: number) => distance < TOUCH || distance > length - TOUCH
 
 /** Always of one form: there are thousands, and spreading points into them takes ten times as long. */
-const cornerAt = ({ x, y, dx, dy }: DrawnLine, distance: number, length = 0, isBend = false): DrawnCorner => ({
-  x: x + distance * dx,
-  y: y + distance * dy,
-  length,
-  isBend,
-})
+const cornerAt = (
+  { x, y, dx, dy }: DrawnLine,
+  distance: number,
+  isOfHatch: boolean,
+  length = 0,
+  isBend = false,
+): DrawnCorner => ({ x: x + distance * dx, y: y + distance * dy, length, isBend, isOfHatch })
 
-/** Where two lines cross, or nearly meet */
-function crossingOf(line: DrawnLine, other: DrawnLine): DrawnCorner | undefined {
+/** Where two lines cross, or nearly meet. Tells whether one of them is a hatch. */
+function crossingOf(line: DrawnLine, other: DrawnLine): Crossing | undefined {
   const turn = turnBetween(line, other)
   if (Math.abs(turn) < LEAST_TURN) return undefined
   const acrossX = other.x - line.x
@@ -82,8 +97,10 @@ function crossingOf(line: DrawnLine, other: DrawnLine): DrawnCorner | undefined 
   if (!isDrawnAt(line, distance)) return undefined
   const otherDistance = (acrossX * line.dy - acrossY * line.dx) / turn
   if (!isDrawnAt(other, otherDistance)) return undefined
-  const isBend = isEndAt(line, distance) && isEndAt(other, otherDistance)
-  return cornerAt(line, distance, Math.min(line.length, other.length), isBend)
+  const [ends, otherEnds] = [isEndAt(line, distance), isEndAt(other, otherDistance)]
+  const isAslant = Math.abs(turn) < NEARLY_RIGHT
+  if (isAslant && ends !== otherEnds) (ends ? line : other).isHatch = true
+  return { line, other, distance, isBend: ends && otherEnds, isAslant }
 }
 
 /** Corners within reach of the points, along both axes, and the lines that pass there. */
@@ -92,8 +109,8 @@ export function findCorners(grid: LineGrid, points: readonly Point[], reach: num
   const passing: Segment<'page'>[] = []
   for (const point of points) {
     const { x, y } = point
-    const add = (corner: DrawnCorner | undefined) => {
-      if (corner && Math.abs(corner.x - x) <= reach && Math.abs(corner.y - y) <= reach) corners.push(corner)
+    const add = (corner: DrawnCorner) => {
+      if (Math.abs(corner.x - x) <= reach && Math.abs(corner.y - y) <= reach) corners.push(corner)
     }
     const lines = linesNear(grid, squareAroundPoint(point, 2 * reach))
     for (const line of lines) {
@@ -104,14 +121,22 @@ export function findCorners(grid: LineGrid, points: readonly Point[], reach: num
         reachOverGap(other, line)
       }
     }
+    const crossings: Crossing[] = []
     for (const line of lines) {
-      if (line.from === 0) add(cornerAt(line, 0))
-      if (line.to === line.length) add(cornerAt(line, line.length))
       for (const other of lines) {
         if (other === line) break
-        add(crossingOf(line, other))
+        const crossing = crossingOf(line, other)
+        if (crossing) crossings.push(crossing)
       }
       passing.push([pointAlong(line, line.from), pointAlong(line, line.to)])
+    }
+    for (const line of lines) {
+      if (line.from === 0) add(cornerAt(line, 0, line.isHatch))
+      if (line.to === line.length) add(cornerAt(line, line.length, line.isHatch))
+    }
+    for (const { line, other, distance, isBend, isAslant } of crossings) {
+      const isOfHatch = isAslant && (line.isHatch || other.isHatch)
+      add(cornerAt(line, distance, isOfHatch, Math.min(line.length, other.length), isBend))
     }
   }
   return { corners, lines: passing }

@@ -87,11 +87,18 @@ test.each<[string, string, string[]]>([
     ['103 100 0', '97 100 0'],
   ],
   ['the ends of a curve, not its chord', '100 100 m 100 130 130 160 160 160 c S 120 80 m 80 120 l S', ['100 100 0']],
+  [
+    'what fills a wall ends on its line',
+    '80 100 m 130 100 l S 90 84 m 102 100 l S',
+    ['102 100 0 hatch', '102 100 20 hatch'],
+  ],
   ['a line that is drawn twice', '80 100 m 120 100 l S 70 100.01 m 130 100 l S', []],
 ])('knows corners: %s', async (_name, content, expected) => {
   const document = await EngineDocument.open(samplePdf([{ content }]))
   const { corners } = findPageCorners(document, 0, [{ x: 100, y: 100 }], 'page', 5)
-  const named = corners.map(({ x, y, length, isBend }) => `${x} ${y} ${length}${isBend ? ' bend' : ''}`)
+  const named = corners.map(
+    ({ x, y, length, isBend, isOfHatch }) => `${x} ${y} ${length}${isBend ? ' bend' : ''}${isOfHatch ? ' hatch' : ''}`,
+  )
   expect(uniqueValues(named).sort()).toEqual(expected)
 })
 

@@ -217,7 +217,9 @@ test("finds points of the page's own drawing, and keeps them while the pointer i
 })
 
 const start = { x: 400, y: 500 }
-const drawnCorner = (x: number, y: number, length = 100, isBend = false) => ({ x, y, length, isBend })
+const drawnCorner = (x: number, y: number, length = 100, isOfHatch = false) => {
+  return { x, y, length, isBend: false, isOfHatch }
+}
 const wall = [
   { x: 404, y: 300 },
   { x: 404, y: 700 },
@@ -252,6 +254,12 @@ test.each<[string, Partial<SnapRequest>, Partial<DrawnCorners>, [number, number]
     'a wall amid its length',
     { point: { x: 403, y: 502 }, starts: [start], isLine: true },
     { lines: [wall] },
+    [404, 500],
+  ],
+  [
+    'the same, not to what fills the wall',
+    { point: { x: 403, y: 502 }, starts: [start], isLine: true },
+    { corners: [drawnCorner(404, 502, 5, true)], lines: [wall] },
     [404, 500],
   ],
   ['a box has no such thickness', { point: { x: 403, y: 502 }, starts: [start] }, { lines: [wall] }, [403, 503]],

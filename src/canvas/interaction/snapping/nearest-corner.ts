@@ -17,6 +17,8 @@ const LEADS = {
   bend: 0.5,
   /** Whatever else the drawing offers: middles of lines, and their ends beside narrow gaps */
   other: -1.5,
+  /** What fills a wall ends everywhere along it: anything else is meant rather. */
+  hatch: -2,
 }
 /** Screen pixels. Nobody can aim at two places that are nearer to each other. */
 const SAME_PLACE = 1
@@ -52,9 +54,10 @@ function rightAngles({ drawn, starts, isLine, scale }: Aim): Corner[] {
   )
 }
 
-function leadOf({ length, isBend }: DrawnCorner, scale: number): number {
-  if (length * scale >= LONG_LINE) return LEADS.long
-  return isBend ? LEADS.bend : 0
+function leadOf({ length, isBend, isOfHatch }: DrawnCorner, scale: number): number {
+  const ofHatch = isOfHatch ? LEADS.hatch : 0
+  if (length * scale >= LONG_LINE) return LEADS.long + ofHatch
+  return ofHatch + (isBend ? LEADS.bend : 0)
 }
 
 const isCorner = ({ isCenter, type }: MovingPoint) => !isCenter && type !== 'middle' && type !== 'caption'
