@@ -257,6 +257,20 @@ test.each<[string, Partial<SnapRequest>, Partial<DrawnCorners>, [number, number]
     [404, 500],
   ],
   [
+    'a piece of wall beside a window',
+    { point: { x: 403, y: 502 }, starts: [start], isLine: true },
+    {
+      corners: [drawnCorner(404, 507)],
+      lines: [
+        [
+          { x: 404, y: 491 },
+          { x: 404, y: 507 },
+        ],
+      ],
+    },
+    [404, 500],
+  ],
+  [
     'the same, not to what fills the wall',
     { point: { x: 403, y: 502 }, starts: [start], isLine: true },
     { corners: [drawnCorner(404, 502, 5, true)], lines: [wall] },

@@ -7,6 +7,8 @@ import type { MovingPoint } from './snap-points'
 
 /** Screen pixels. Hatches, dashes and symbols have thousands of corners, but their lines are shorter. */
 const LONG_LINE = 20
+/** Screen pixels. Walls come in pieces, between doors and windows. */
+const WALL_PIECE = 14
 /** By so many screen pixels, some corners count as nearer than others. */
 const LEADS = {
   /** Two long lines meet: rooms and axes. */
@@ -41,11 +43,11 @@ interface Corner {
   readonly lead: number
 }
 
-/** Where lines from the starts meet long ones of the drawing at right angles: so thick is a wall. */
+/** Where lines from the starts meet walls at right angles: so thick is a wall. */
 function rightAngles({ drawn, starts, isLine, scale }: Aim): Corner[] {
-  const longLines = isLine ? drawn.lines.filter((line) => pointDistance(...line) * scale >= LONG_LINE) : []
+  const walls = isLine ? drawn.lines.filter((line) => pointDistance(...line) * scale >= WALL_PIECE) : []
   return starts.flatMap((start) =>
-    longLines.flatMap((line) => {
+    walls.flatMap((line) => {
       const at = closestPointOnSegment<'page'>(line, start)
       // Beside the line, that is its end.
       if (line.includes(at)) return []
