@@ -17,10 +17,10 @@ const LEADS = {
   wall: 1,
   /** Two short ones end in each other: columns, not hatches. */
   bend: 0.5,
-  /** Whatever else the drawing offers: middles of lines, and their ends beside narrow gaps */
-  other: -1.5,
   /** What fills a wall ends everywhere along it: anything else is meant rather. */
   hatch: -2,
+  /** Whatever else the drawing offers: middles of lines, also of what fills a wall, and ends beside narrow gaps */
+  other: -3,
 }
 /** Screen pixels. Nobody can aim at two places that are nearer to each other. */
 const SAME_PLACE = 1
