@@ -10,9 +10,11 @@ type Points = readonly PagePoint[]
 /** What a page's own drawing offers to snap to: points to lie level with, and corners. */
 export interface ContentTargets extends DrawnCorners {
   readonly points: Points
+  /** Where corners were looked for */
+  readonly searched: Points
 }
 
-export const NO_CONTENT: ContentTargets = { points: [], corners: [], lines: [] }
+export const NO_CONTENT: ContentTargets = { points: [], corners: [], lines: [], searched: [] }
 
 /** What is known of the drawing of one page, around the points that were moved there lately. */
 interface KnownContent {
@@ -29,7 +31,7 @@ const KEPT_DISTANCE = 12
 /** Screen pixels between the places around a point where the worker looks. */
 const SAMPLE_DISTANCE = 16
 /** Screen pixels around a point within which corners are wanted: it goes on before it has them. */
-const CORNER_DISTANCE = 9
+export const CORNER_DISTANCE = 9
 /** Points of the page; what the worker finds lies no further away along at least one axis. */
 const FOUND_DISTANCE = 12
 
@@ -98,7 +100,7 @@ export async function discoverContentSnapPoints(
     // Snapping to the drawing was switched off meanwhile, or another page or search took over.
     if (knownContent.get(document)?.search !== search) return null
     known.pause = delayResolve(undefined, SEARCH_PAUSE)
-    known.targets = { ...corners, points: withNew(known.targets.points, found) }
+    known.targets = { ...corners, points: withNew(known.targets.points, found), searched: isSinglePoint ? points : [] }
     return known.targets
   } catch (failure) {
     console.warn('document snap error', failure)

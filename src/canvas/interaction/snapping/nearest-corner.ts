@@ -2,7 +2,7 @@ import { type PagePoint, pointDistance } from '@/core/geometry/points'
 import { type EdgeRect, intersectRects, rectContainsPoint, squareAroundPoint } from '@/core/geometry/rectangles'
 import { closestPointOnSegment } from '@/core/geometry/segments'
 import type { DrawnCorner } from '@/pdf-worker/contract'
-import type { ContentTargets } from './content-points'
+import { CORNER_DISTANCE, type ContentTargets } from './content-points'
 import type { MovingPoint } from './snap-points'
 
 /** Screen pixels. Hatches, dashes and symbols have thousands of corners, but their lines are shorter. */
@@ -64,6 +64,11 @@ function leadOf({ length, isBend, isOfHatch }: DrawnCorner, scale: number): numb
 
 const isCorner = ({ isCenter, type }: MovingPoint) => !isCenter && type !== 'middle' && type !== 'caption'
 
+/** How far around the pointer all corners of the drawing are known: it has gone on since they were looked for. */
+const knownAround = ({ pointer, drawn, scale }: Aim): number =>
+  CORNER_DISTANCE / scale -
+  Math.min(...drawn.searched.map(({ x, y }) => Math.max(Math.abs(x - pointer.x), Math.abs(y - pointer.y))))
+
 /** The corner at which the pointer aims: within the limit along both axes */
 export function nearestCorner(
   markupPoints: readonly MovingPoint[],
@@ -72,19 +77,23 @@ export function nearestCorner(
   limit: number,
 ): PagePoint | undefined {
   const { pointer, drawn, starts, scale } = aim
-  const reach = intersectRects(view, squareAroundPoint<'page'>(pointer, 2 * limit))
-  const corners: Corner[] = [
-    ...markupPoints.filter(isCorner).map((at) => ({ at, lead: 0 })),
+  const within = (distance: number) => {
+    const reach = distance >= 0 && intersectRects(view, squareAroundPoint<'page'>(pointer, 2 * distance))
+    return ({ at }: Corner) => reach && rectContainsPoint(reach, at)
+  }
+  const ofMarkups = markupPoints.filter(isCorner).map((at) => ({ at, lead: 0 }))
+  const ofDrawing: Corner[] = [
     ...drawn.corners.map((at) => ({ at, lead: leadOf(at, scale) })),
     ...rightAngles(aim),
     ...drawn.points.map((at) => ({ at, lead: LEADS.other })),
   ]
+  // Else quick hands would get one that they have passed.
+  const known = Math.min(limit, knownAround(aim))
   let nearest: PagePoint | undefined
   let least = Number.POSITIVE_INFINITY
-  for (const { at, lead } of corners) {
+  for (const { at, lead } of [...ofMarkups.filter(within(limit)), ...ofDrawing.filter(within(known))]) {
     const distance = pointDistance(at, pointer) * scale - lead
-    if (distance >= least || !reach || !rectContainsPoint(reach, at)) continue
-    if (starts.some((start) => pointDistance(start, at) * scale < SAME_PLACE)) continue
+    if (distance >= least || starts.some((start) => pointDistance(start, at) * scale < SAME_PLACE)) continue
     nearest = at
     least = distance
   }
