@@ -1,5 +1,5 @@
 import type { Point } from '@/core/geometry/points'
-import { type EdgeRect, inflateRect, squareAroundPoint } from '@/core/geometry/rectangles'
+import { type EdgeRect, inflateRect, rectContainsPoint, squareAroundPoint } from '@/core/geometry/rectangles'
 import type { Segment } from '@/core/geometry/segments'
 import type { DrawnCorner, DrawnCorners } from './contract'
 import type { LineGrid } from './line-grid'
@@ -13,7 +13,7 @@ const LEAST_TURN = 0.02
 /** The sine of the least angle that may be a right one. Hatches meet what is around them aslant. */
 const NEARLY_RIGHT = 0.98
 /** Where more pass by, the shorter ones are but a grey surface on the screen. */
-const MOST_LINES = 80
+const MOST_LINES = 60
 
 interface DrawnLine extends Point {
   /** Its direction, as long as 1 */
@@ -41,7 +41,8 @@ function linesNear(grid: LineGrid, box: EdgeRect): DrawnLine[] {
   const lines: DrawnLine[] = []
   grid.eachNear(inflateRect(box, WIDEST_GAP), (x, y, x2, y2) => {
     const length = Math.sqrt((x2 - x) ** 2 + (y2 - y) ** 2)
-    const [dx, dy] = [(x2 - x) / (length || 1), (y2 - y) / (length || 1)]
+    const dx = (x2 - x) / (length || 1)
+    const dy = (y2 - y) / (length || 1)
     lines.push({ x, y, dx, dy, length, from: 0, to: length, isHatch: false })
   })
   if (lines.length <= MOST_LINES) return lines
@@ -87,8 +88,8 @@ const cornerAt = (
   isBend = false,
 ): DrawnCorner => ({ x: x + distance * dx, y: y + distance * dy, length, isBend, isOfHatch })
 
-/** Where two lines cross, or nearly meet. Tells whether one of them is a hatch. */
-function crossingOf(line: DrawnLine, other: DrawnLine): Crossing | undefined {
+/** Where two lines cross in the box, or nearly meet. Tells whether one of them is a hatch. */
+function crossingOf(line: DrawnLine, other: DrawnLine, box: EdgeRect): Crossing | undefined {
   const turn = turnBetween(line, other)
   if (Math.abs(turn) < LEAST_TURN) return undefined
   const acrossX = other.x - line.x
@@ -97,47 +98,60 @@ function crossingOf(line: DrawnLine, other: DrawnLine): Crossing | undefined {
   if (!isDrawnAt(line, distance)) return undefined
   const otherDistance = (acrossX * line.dy - acrossY * line.dx) / turn
   if (!isDrawnAt(other, otherDistance)) return undefined
-  const [ends, otherEnds] = [isEndAt(line, distance), isEndAt(other, otherDistance)]
+  const ends = isEndAt(line, distance)
+  const otherEnds = isEndAt(other, otherDistance)
   const isAslant = Math.abs(turn) < NEARLY_RIGHT
   if (isAslant && ends !== otherEnds) (ends ? line : other).isHatch = true
+  const x = line.x + distance * line.dx
+  const y = line.y + distance * line.dy
+  if (x < box.left || x > box.right || y < box.top || y > box.bottom) return undefined
   return { line, other, distance, isBend: ends && otherEnds, isAslant }
+}
+
+function reachOverGaps(lines: readonly DrawnLine[]): void {
+  for (const line of lines) {
+    for (const other of lines) {
+      if (other === line) break
+      if (Math.abs(turnBetween(line, other)) > LEAST_TURN) continue
+      reachOverGap(line, other)
+      reachOverGap(other, line)
+    }
+  }
+}
+
+function cornersOf(lines: readonly DrawnLine[], box: EdgeRect): DrawnCorner[] {
+  const crossings: Crossing[] = []
+  for (const line of lines) {
+    for (const other of lines) {
+      if (other === line) break
+      const crossing = crossingOf(line, other, box)
+      if (crossing) crossings.push(crossing)
+    }
+  }
+  // By now, all hatches are known.
+  const corners = crossings.map(({ line, other, distance, isBend, isAslant }) => {
+    const isOfHatch = isAslant && (line.isHatch || other.isHatch)
+    return cornerAt(line, distance, isOfHatch, Math.min(line.length, other.length), isBend)
+  })
+  for (const line of lines) {
+    if (line.from === 0) corners.push(cornerAt(line, 0, line.isHatch))
+    if (line.to === line.length) corners.push(cornerAt(line, line.length, line.isHatch))
+  }
+  return corners.filter((corner) => rectContainsPoint(box, corner))
 }
 
 /** Corners within reach of the points, along both axes, and the lines that pass there. */
 export function findCorners(grid: LineGrid, points: readonly Point[], reach: number): DrawnCorners {
-  const corners: DrawnCorner[] = []
-  const passing: Segment<'page'>[] = []
-  for (const point of points) {
-    const { x, y } = point
-    const add = (corner: DrawnCorner) => {
-      if (Math.abs(corner.x - x) <= reach && Math.abs(corner.y - y) <= reach) corners.push(corner)
-    }
-    const lines = linesNear(grid, squareAroundPoint(point, 2 * reach))
-    for (const line of lines) {
-      for (const other of lines) {
-        if (other === line) break
-        if (Math.abs(turnBetween(line, other)) > LEAST_TURN) continue
-        reachOverGap(line, other)
-        reachOverGap(other, line)
-      }
-    }
-    const crossings: Crossing[] = []
-    for (const line of lines) {
-      for (const other of lines) {
-        if (other === line) break
-        const crossing = crossingOf(line, other)
-        if (crossing) crossings.push(crossing)
-      }
-      passing.push([pointAlong(line, line.from), pointAlong(line, line.to)])
-    }
-    for (const line of lines) {
-      if (line.from === 0) add(cornerAt(line, 0, line.isHatch))
-      if (line.to === line.length) add(cornerAt(line, line.length, line.isHatch))
-    }
-    for (const { line, other, distance, isBend, isAslant } of crossings) {
-      const isOfHatch = isAslant && (line.isHatch || other.isHatch)
-      add(cornerAt(line, distance, isOfHatch, Math.min(line.length, other.length), isBend))
-    }
+  const around = points.map((point) => {
+    const box = squareAroundPoint(point, 2 * reach)
+    const lines = linesNear(grid, box)
+    reachOverGaps(lines)
+    return { corners: cornersOf(lines, box), lines }
+  })
+  return {
+    corners: around.flatMap(({ corners }) => corners),
+    lines: around.flatMap(({ lines }) =>
+      lines.map((line): Segment<'page'> => [pointAlong(line, line.from), pointAlong(line, line.to)]),
+    ),
   }
-  return { corners, lines: passing }
 }

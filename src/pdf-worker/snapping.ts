@@ -29,7 +29,7 @@ export function dropSnapCache(document: EngineDocument) {
 function readGeometry(page: EnginePage): Pick<SnapGeometry, 'points' | 'lines'> {
   const { left, top, right, bottom } = pageBoxToRect(page.cropBox)
   const coordinates: number[] = []
-  const lines: number[] = []
+  const lines = new LineGrid()
   const add = (x: number, y: number) => {
     if (x >= left && x <= right && y >= top && y <= bottom) coordinates.push(x, y)
   }
@@ -38,10 +38,12 @@ function readGeometry(page: EnginePage): Pick<SnapGeometry, 'points' | 'lines'> 
     add(middleX, middleY)
     add(x2, y2)
     // Only the ends of a curve lie where it is drawn: each is a line without a length.
-    if (isCurve) lines.push(x1, y1, x1, y1, x2, y2, x2, y2)
-    else lines.push(x1, y1, x2, y2)
+    if (isCurve) {
+      lines.add(x1, y1, x1, y1)
+      lines.add(x2, y2, x2, y2)
+    } else lines.add(x1, y1, x2, y2)
   })
-  return { points: new PointGrid(Float64Array.from(coordinates)), lines: new LineGrid(Float64Array.from(lines)) }
+  return { points: new PointGrid(Float64Array.from(coordinates)), lines }
 }
 
 function geometryOf(document: EngineDocument, pageIndex: number, key: string): SnapGeometry {
