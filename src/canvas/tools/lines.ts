@@ -1,3 +1,4 @@
+import { isMeasurementType } from '@/annotations/kinds'
 import { degreesToRadians, snapAngleAroundPivot } from '@/core/geometry/angles'
 import { type Path, pointsToPath, roundPath } from '@/core/geometry/path-commands'
 import type { PagePoint } from '@/core/geometry/points'
@@ -6,7 +7,7 @@ import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
 import type { PageInteraction } from '../interaction/gestures/page-interaction'
 import type { PointerPoint } from '../interaction/gripper-transforms'
 import { computeSnapping, snapAndMap } from '../interaction/snapping/compute-snapping'
-import { mergeSnapValues, type SnapResult } from '../interaction/snapping/snap-result'
+import { mapSnapped, mergeSnapValues, type SnapResult, type SnapValue } from '../interaction/snapping/snap-result'
 import { type DragMapper, mapDrawn } from './creation'
 
 type PointsToPath = (start: PagePoint, end: PagePoint) => Path
@@ -32,10 +33,10 @@ export const snapDragPath =
   (at) => {
     const isSquare = square && hasModifiers(at, squareModifiers)
     const isAngle = angle && hasModifiers(at, drawSnapToAngleModifiers)
-    const { snapping } = interaction.state
+    const { snapping, tool } = interaction.state
+    const isPlainBox = square && !isMeasurementType(tool.type)
     const startSnap = computeSnapping({ ...snapping, point: start, discoveryPoints: isSquare ? [] : [at] })
-    // The search may also have found what the end snaps to, while the start stays where it is.
-    return mapDrawn(startSnap, (snapped) => {
+    const drawFrom = (snapped: SnapValue) => {
       const { x, y } = snapped.point ?? start
       const from = { x, y }
       const free = { ...at, x: keepAway(at.x, x), y: keepAway(at.y, y) }
@@ -45,6 +46,7 @@ export const snapDragPath =
         snapPoints: [from],
         starts: [from],
         isLine: angle,
+        isPlainBox,
         discoveryPoints: [from],
         angleTo: isAngle ? from : null,
         squareTo: isSquare ? from : null,
@@ -52,7 +54,11 @@ export const snapDragPath =
       })
       interaction.transform.setSnapping({ value: mergeSnapValues(snapped, end) })
       return draw(from, end.point ?? free)
-    })
+    }
+    // A box that lies level with others stays there, whatever else is found.
+    if (isPlainBox) return mapSnapped(drawFrom)(startSnap)
+    // The search may also have found what the end snaps to, while the start stays where it is.
+    return mapDrawn(startSnap, drawFrom)
   }
 
 /** Snaps the last of the points that a shape is set by. Shift keeps to steps of 15 degrees from the one before it. */

@@ -278,6 +278,12 @@ test.each<[string, Partial<SnapRequest>, Partial<DrawnCorners>, [number, number]
   ],
   ['a box has no such thickness', { point: { x: 403, y: 502 }, starts: [start] }, { lines: [wall] }, [403, 503]],
   [
+    'a box lies level with another one, among other corners',
+    { point: { x: 137, y: 402 }, isPlainBox: true },
+    { corners: [drawnCorner(133, 400, 5)] },
+    [140, 402],
+  ],
+  [
     'a held direction leads past corners',
     { point: { x: 300, y: 503 }, angleTo: { x: 50, y: 500 } },
     { corners: [drawnCorner(303, 504)] },

@@ -69,6 +69,8 @@ export interface SnapRequest extends SnapSurroundings {
   readonly starts?: readonly PagePoint[] | undefined
   /** What leads there is a line, which may meet others at right angles. */
   readonly isLine?: boolean | undefined
+  /** What is drawn is a box that measures nothing. */
+  readonly isPlainBox?: boolean | undefined
   /** The page's drawing is searched around them, too. */
   readonly discoveryPoints?: readonly PagePoint[] | undefined
   /** The point keeps to directions from this one that are multiples of 15 degrees. */
@@ -189,6 +191,7 @@ class Snapping {
       view: this.#view,
       limit: ANNOTATION_SNAP_DISTANCE / this.#scale,
       type: request.type,
+      isPlainBox: request.isPlainBox,
       // Whoever measures means the corner. A direction that is held leads past it.
       aim: this.#constraint ? undefined : this.#aimAt(drawn),
     })

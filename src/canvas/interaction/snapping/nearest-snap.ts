@@ -55,6 +55,7 @@ interface Search {
   readonly type?: string | undefined
   /** For a single point: a corner within reach counts before lines through others that pass still nearer. */
   readonly aim?: Aim | undefined
+  readonly isPlainBox?: boolean | undefined
 }
 
 /** Points with their coordinates in two rows of numbers: that rules out nearly all of them within microseconds. */
@@ -101,10 +102,12 @@ const canMeet = (point: MovingPoint, target: MovingPoint) => Boolean(point.isCen
 
 /** The nearest target along each axis; of equally near ones, the first. */
 export function snapToPoints(markups: readonly SnapTargets[], drawn: SnapTargets, search: Search): readonly AxisSnap[] {
-  const { points, axes, view, limit, aim } = search
+  const { points, axes, view, limit, aim, isPlainBox = false } = search
   const snaps = axes.map(axisSnap)
   const ofMarkups = findTargets(markups, search)
-  const corner = aim && nearestCorner(ofMarkups, aim, view, limit)
+  // Boxes are lined up with one another, also where a plan has corners everywhere.
+  const isLinedUp = isPlainBox && ofMarkups.length > 0
+  const corner = aim && !isLinedUp ? nearestCorner(ofMarkups, aim, view, limit) : undefined
   const targets = [...(corner ? [corner] : []), ...ofMarkups, ...findTargets([drawn], search)]
   for (const target of targets) {
     for (const point of points) {
