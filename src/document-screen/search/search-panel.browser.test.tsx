@@ -97,8 +97,8 @@ test('who searches a scan hears that it has no text', async () => {
 test('the menu key marks the sentence of a hit', async () => {
   const { documentKey } = await open()
   await field().fill('door')
-  const hit = page.getByRole('option', { name: 'Oak door 21' })
-  await expect.element(hit).toBeVisible()
+  // While it still searches, the first hit is gone to anew.
+  await expect.element(status()).toHaveTextContent('1/10 matches found')
   ;(page.getByRole('listbox', { name: 'Matches' }).element() as HTMLElement).focus()
   await userEvent.keyboard('{ArrowDown}{ContextMenu}')
   await page.getByRole('menuitem', { name: 'Text Highlight' }).click()
