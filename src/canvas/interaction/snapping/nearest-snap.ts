@@ -86,9 +86,10 @@ function* levelWith({ x, y }: SnapTargets, moving: SnapTargets, limit: number): 
   }
 }
 
-function findTargets(targetLists: readonly SnapTargets[], { points, view, limit, type }: Search): MovingPoint[] {
+/** Those of each list that count */
+function findTargets(targetLists: readonly SnapTargets[], { points, view, limit, type }: Search): MovingPoint[][] {
   const moving = toSnapTargets(points)
-  return targetLists.flatMap((targets) =>
+  return targetLists.map((targets) =>
     [...levelWith(targets, moving, limit)].flatMap((index) => {
       const target = targets.points[index]
       return target && (type === undefined || target.type !== type) && rectContainsPoint<string>(view, target)
@@ -104,11 +105,12 @@ const canMeet = (point: MovingPoint, target: MovingPoint) => Boolean(point.isCen
 export function snapToPoints(markups: readonly SnapTargets[], drawn: SnapTargets, search: Search): readonly AxisSnap[] {
   const { points, axes, view, limit, aim, isPlainBox = false } = search
   const snaps = axes.map(axisSnap)
-  const ofMarkups = findTargets(markups, search)
+  const [ofDrawing = [], ...others] = findTargets([drawn, ...markups], search)
+  const ofMarkups = others.flat()
   // Boxes are lined up with one another, also where a plan has corners everywhere.
   const isLinedUp = isPlainBox && ofMarkups.length > 0
   const corner = aim && !isLinedUp ? nearestCorner(ofMarkups, aim, view, limit) : undefined
-  const targets = [...(corner ? [corner] : []), ...ofMarkups, ...findTargets([drawn], search)]
+  const targets = [...(corner ? [corner] : []), ...ofMarkups, ...ofDrawing]
   for (const target of targets) {
     for (const point of points) {
       if (!canMeet(point, target)) continue
