@@ -88,7 +88,7 @@ const cornerAt = (
   isBend = false,
 ): DrawnCorner => ({ x: x + distance * dx, y: y + distance * dy, length, isBend, isOfHatch })
 
-/** Where two lines cross in the box, or nearly meet. Tells whether one of them is a hatch. */
+/** Where two lines cross in the box, or nearly meet. The one that ends aslant on the other is marked as a hatch. */
 function crossingOf(line: DrawnLine, other: DrawnLine, box: EdgeRect): Crossing | undefined {
   const turn = turnBetween(line, other)
   if (Math.abs(turn) < LEAST_TURN) return undefined
