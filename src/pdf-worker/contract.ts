@@ -380,19 +380,19 @@ export interface SearchHit {
 
 export type FontVariant = 'regular' | 'bold' | 'italic' | 'boldItalic'
 
-/** Where lines of a page's own drawing end or cross */
+/** Where people aim on the lines of a page's own drawing */
 export interface DrawnCorner extends Point {
+  /** At a bend, two lines end in each other; at a gap, one ends and goes on behind it. */
+  readonly kind: 'bend' | 'corner' | 'gap' | 'middle'
   /** Of the shorter of the two lines that cross there; 0 where one just ends */
   readonly length: number
-  /** Both lines end there, as at the corner of a column. */
-  readonly isBend: boolean
-  /** Lines that fill a wall end there, or cross others. */
+  /** It belongs to what fills a wall. */
   readonly isOfHatch: boolean
 }
 
 export interface DrawnCorners {
   readonly corners: readonly DrawnCorner[]
-  /** All that pass there */
+  /** All that pass there, but for what fills walls */
   readonly lines: readonly Segment<'page'>[]
 }
 

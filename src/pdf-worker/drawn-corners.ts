@@ -83,10 +83,10 @@ const isEndAt = ({ length }: DrawnLine, distance: number) => distance < TOUCH ||
 const cornerAt = (
   { x, y, dx, dy }: DrawnLine,
   distance: number,
+  kind: DrawnCorner['kind'],
   isOfHatch: boolean,
   length = 0,
-  isBend = false,
-): DrawnCorner => ({ x: x + distance * dx, y: y + distance * dy, length, isBend, isOfHatch })
+): DrawnCorner => ({ x: x + distance * dx, y: y + distance * dy, kind, length, isOfHatch })
 
 /** Where two lines cross in the box, or nearly meet. The one that ends aslant on the other is marked as a hatch. */
 function crossingOf(line: DrawnLine, other: DrawnLine, box: EdgeRect): Crossing | undefined {
@@ -131,11 +131,14 @@ function cornersOf(lines: readonly DrawnLine[], box: EdgeRect): DrawnCorner[] {
   // By now, all hatches are known.
   const corners = crossings.map(({ line, other, distance, isBend, isAslant }) => {
     const isOfHatch = isAslant && (line.isHatch || other.isHatch)
-    return cornerAt(line, distance, isOfHatch, Math.min(line.length, other.length), isBend)
+    return cornerAt(line, distance, isBend ? 'bend' : 'corner', isOfHatch, Math.min(line.length, other.length))
   })
   for (const line of lines) {
-    if (line.from === 0) corners.push(cornerAt(line, 0, line.isHatch))
-    if (line.to === line.length) corners.push(cornerAt(line, line.length, line.isHatch))
+    const { from, to, length, isHatch } = line
+    corners.push(cornerAt(line, 0, from === 0 ? 'corner' : 'gap', isHatch))
+    if (length === 0) continue
+    corners.push(cornerAt(line, length, to === length ? 'corner' : 'gap', isHatch))
+    corners.push(cornerAt(line, length / 2, 'middle', isHatch))
   }
   return corners.filter((corner) => rectContainsPoint(box, corner))
 }
@@ -151,7 +154,9 @@ export function findCorners(grid: LineGrid, points: readonly Point[], reach: num
   return {
     corners: around.flatMap(({ corners }) => corners),
     lines: around.flatMap(({ lines }) =>
-      lines.map((line): Segment<'page'> => [pointAlong(line, line.from), pointAlong(line, line.to)]),
+      lines
+        .filter(({ isHatch, length }) => !isHatch && length > 0)
+        .map((line): Segment<'page'> => [pointAlong(line, line.from), pointAlong(line, line.to)]),
     ),
   }
 }

@@ -73,33 +73,49 @@ test('looks around a point, and names each place once', async () => {
 })
 
 test.each<[string, string, string[]]>([
-  ['lines that cross', '90 100 m 110 100 l S 100 90 m 100 150 l S', ['100 100 20']],
+  ['lines that cross', '90 100 m 110 100 l S 100 90 m 100 150 l S', ['100 100 0 middle', '100 100 20']],
   ['a bend', '100 100 m 130 100 l S 100 100 m 100 150 l S', ['100 100 0', '100 100 30 bend']],
   ['a line that ends', '80 100 m 101 100 l S', ['101 100 0']],
   [
     'dashes, each a line: nothing ends, and others cross the gap',
     '80 100 m 98 100 l S 102 100 m 120 100 l S 100 80 m 100 120 l S',
-    ['100 100 18'],
+    ['100 100 0 middle', '100 100 18', '102 100 0 gap', '98 100 0 gap'],
   ],
   [
     'nothing is drawn behind a wider gap',
     '80 100 m 97 100 l S 103 100 m 120 100 l S 100 80 m 100 120 l S',
-    ['103 100 0', '97 100 0'],
+    ['100 100 0 middle', '103 100 0', '97 100 0'],
   ],
-  ['the ends of a curve, not its chord', '100 100 m 100 130 130 160 160 160 c S 120 80 m 80 120 l S', ['100 100 0']],
+  [
+    'the ends of a curve, not its chord',
+    '100 100 m 100 130 130 160 160 160 c S 120 80 m 80 120 l S',
+    ['100 100 0', '100 100 0 middle'],
+  ],
   [
     'what fills a wall ends on its line',
     '80 100 m 130 100 l S 90 84 m 102 100 l S',
-    ['102 100 0 hatch', '102 100 20 hatch'],
+    ['102 100 0 hatch', '102 100 20 hatch', '105 100 0 middle'],
   ],
-  ['a line that is drawn twice', '80 100 m 120 100 l S 70 100.01 m 130 100 l S', []],
+  ['a line that is drawn twice', '80 100 m 122 100 l S 60 100.01 m 128 100 l S', ['101 100 0 middle']],
 ])('knows corners: %s', async (_name, content, expected) => {
   const document = await EngineDocument.open(samplePdf([{ content }]))
   const { corners } = findPageCorners(document, 0, [{ x: 100, y: 100 }], 'page', 5)
-  const named = corners.map(
-    ({ x, y, length, isBend, isOfHatch }) => `${x} ${y} ${length}${isBend ? ' bend' : ''}${isOfHatch ? ' hatch' : ''}`,
+  const named = corners.map(({ x, y, length, kind, isOfHatch }) =>
+    [x, y, length, ...(kind === 'corner' ? [] : [kind]), ...(isOfHatch ? ['hatch'] : [])].join(' '),
   )
   expect(uniqueValues(named).sort()).toEqual(expected)
+})
+
+test('what fills a wall, and the chord of a curve, are no lines to lie on', async () => {
+  const content = '80 100 m 130 100 l S 90 84 m 102 100 l S 100 100 m 100 130 130 160 160 160 c S'
+  const document = await EngineDocument.open(samplePdf([{ content }]))
+  const { lines } = findPageCorners(document, 0, [{ x: 100, y: 100 }], 'page', 5)
+  expect(lines).toEqual([
+    [
+      { x: 80, y: 100 },
+      { x: 130, y: 100 },
+    ],
+  ])
 })
 
 test.each([

@@ -218,7 +218,7 @@ test("finds points of the page's own drawing, and keeps them while the pointer i
 
 const start = { x: 400, y: 500 }
 const drawnCorner = (x: number, y: number, length = 100, isOfHatch = false) => {
-  return { x, y, length, isBend: false, isOfHatch }
+  return { x, y, kind: 'corner', length, isOfHatch } as const
 }
 const wall = [
   { x: 404, y: 300 },
@@ -234,14 +234,14 @@ test.each<[string, Partial<SnapRequest>, Partial<DrawnCorners>, [number, number]
   ],
   [
     'where long lines meet, not a hatch beside it',
-    { point: { x: 402, y: 500 } },
+    { point: { x: 401.5, y: 500 } },
     { corners: [drawnCorner(403, 500, 5), drawnCorner(400, 500)] },
     [400, 500],
   ],
   [
     'the middle of a line, though something else is nearly level',
     { point: { x: 202, y: 502 }, snapPoints: [{ x: 203, y: 700 }] },
-    {},
+    { corners: [{ ...drawnCorner(200, 503, 0), kind: 'middle' }] },
     [200, 503],
   ],
   [
@@ -276,7 +276,38 @@ test.each<[string, Partial<SnapRequest>, Partial<DrawnCorners>, [number, number]
     { corners: [drawnCorner(404, 502, 5, true)], lines: [wall] },
     [404, 500],
   ],
-  ['a box has no such thickness', { point: { x: 403, y: 502 }, starts: [start] }, { lines: [wall] }, [403, 503]],
+  [
+    'a box has no such thickness, but a corner on the wall',
+    { point: { x: 403, y: 502 }, starts: [start] },
+    { lines: [wall] },
+    [404, 502],
+  ],
+  [
+    'the face of a wall, not a corner farther along it',
+    { point: { x: 403, y: 610 } },
+    { lines: [wall], corners: [drawnCorner(404, 605, 5)] },
+    [404, 610],
+  ],
+  [
+    'along a wall, level with a markup',
+    { point: { x: 403, y: 610 }, snapPoints: [{ x: 50, y: 613 }] },
+    { lines: [wall] },
+    [404, 613],
+  ],
+  ['not to a wall farther away', { point: { x: 408, y: 610 } }, { lines: [wall] }, [408, 610]],
+  [
+    'onto a slanting line',
+    { point: { x: 411, y: 609 } },
+    {
+      lines: [
+        [
+          { x: 400, y: 600 },
+          { x: 420, y: 620 },
+        ],
+      ],
+    },
+    [410, 610],
+  ],
   [
     'a box lies level with another one, among other corners',
     { point: { x: 137, y: 402 }, isPlainBox: true },

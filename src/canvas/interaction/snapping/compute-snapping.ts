@@ -21,7 +21,7 @@ import {
   forgetContentPoints,
   NO_CONTENT,
 } from './content-points'
-import type { Aim } from './nearest-corner'
+import type { Aim } from './nearest-place'
 import {
   type AxisSnap,
   linesThrough,

@@ -2,7 +2,7 @@ import type { PagePoint } from '@/core/geometry/points'
 import { type EdgeRect, rectContainsPoint } from '@/core/geometry/rectangles'
 import { groupedBy } from '@/core/values/lists'
 import { nearlyEqual } from '@/core/values/numbers'
-import { type Aim, nearestCorner } from './nearest-corner'
+import { type Aim, nearestPlace, type Place } from './nearest-place'
 import type { MovingPoint } from './snap-points'
 import type { Axis, SnapLine } from './snap-result'
 
@@ -101,6 +101,10 @@ function findTargets(targetLists: readonly SnapTargets[], { points, view, limit,
 
 const canMeet = (point: MovingPoint, target: MovingPoint) => Boolean(point.isCenter) === Boolean(target.isCenter)
 
+/** Whether a point that hits the place can lie level with the target there */
+const isLevelAt = ({ at, axes }: Place, target: PagePoint, axis: Axis) =>
+  axes.includes(axis) ? nearlyEqual(target[axis], at[axis], TOLERANCE) : target !== at
+
 /** The nearest target along each axis; of equally near ones, the first. */
 export function snapToPoints(markups: readonly SnapTargets[], drawn: SnapTargets, search: Search): readonly AxisSnap[] {
   const { points, axes, view, limit, aim, isPlainBox = false } = search
@@ -109,16 +113,16 @@ export function snapToPoints(markups: readonly SnapTargets[], drawn: SnapTargets
   const ofMarkups = others.flat()
   // Boxes are lined up with one another, also where a plan has corners everywhere.
   const isLinedUp = isPlainBox && ofMarkups.length > 0
-  const corner = aim && !isLinedUp ? nearestCorner(ofMarkups, aim, view, limit) : undefined
-  const targets = [...(corner ? [corner] : []), ...ofMarkups, ...ofDrawing]
+  const hit = aim && !isLinedUp ? nearestPlace(ofMarkups, aim, view, limit) : undefined
+  // Along a line of the drawing, a point lies level with markups alone: the drawing has something everywhere.
+  const isOnLine = hit?.axes.length === 1
+  const targets = [...(hit ? [hit.at] : []), ...ofMarkups, ...(isOnLine ? [] : ofDrawing)]
   for (const target of targets) {
     for (const point of points) {
       if (!canMeet(point, target)) continue
       for (const snap of snaps) {
-        const { axis } = snap
-        const distance = Math.abs(point[axis] - target[axis])
-        const isBeside = corner && !nearlyEqual(target[axis], corner[axis], TOLERANCE)
-        if (distance <= limit && !isBeside) join(snap, distance, point, target)
+        const distance = Math.abs(point[snap.axis] - target[snap.axis])
+        if (distance <= limit && (!hit || isLevelAt(hit, target, snap.axis))) join(snap, distance, point, target)
       }
     }
   }
