@@ -93,11 +93,11 @@ function dashes([x1, y1, x2, y2]: Line): Line[] {
   return lines
 }
 
-const ROWS = 6
+const [COLUMNS, ROWS] = [9, 6]
 
 /** Axes, with columns of so many metres on their crossings */
 export function axes(column: number, isInPieces: boolean): Drawing {
-  const across = Array.from({ length: 9 }, (_, index) => 250.3 + index * 7.2 * METER)
+  const across = Array.from({ length: COLUMNS }, (_, index) => 250.3 + index * 7.2 * METER)
   const up = Array.from({ length: ROWS }, (_, index) => 250.7 + index * 6 * METER)
   const drawn: Line[] = [...across.map((x): Line => [x, 150, x, 1400]), ...up.map((y): Line => [150, y, 2100, y])]
   const corners = across.flatMap((x) => up.map((y) => ({ x, y })))
@@ -170,7 +170,7 @@ function roomsBeside(face: number, isAbove: boolean, walls: Walls, random: () =>
   const far = isAbove ? near + ROOM_DEPTH : near - ROOM_DEPTH
   const [bottom, top] = isAbove ? [near, far] : [far, near]
   const lines: Line[] = []
-  const rooms: Room[] = []
+  const row: Room[] = []
   let faceFrom = OFFICE_LEFT
   for (let left = OFFICE_LEFT + wall; left < OFFICE_RIGHT - 3 * METER; ) {
     const right = Math.min(left + (2.6 + random() * 3.5) * METER, OFFICE_RIGHT - wall)
@@ -192,11 +192,11 @@ function roomsBeside(face: number, isAbove: boolean, walls: Walls, random: () =>
       const [x, y] = [left + random() * (right - left) * 0.7, bottom + random() * ROOM_DEPTH * 0.7]
       lines.push(...boxLines(x, y, x + random() * METER, y + random() * METER))
     }
-    rooms.push({ left, right, bottom, top, door, face })
+    row.push({ left, right, bottom, top, door, face })
     left = right + partition
   }
   lines.push([faceFrom, face, OFFICE_RIGHT, face])
-  return { lines, rooms }
+  return { lines, row }
 }
 
 /** Three corridors of 1.385 m with rooms on both sides, each with a door */
@@ -207,14 +207,14 @@ export function office(walls: Walls): MeasuredDrawing {
     const face = bottom + ROOM_DEPTH + wall
     return [roomsBeside(face, false, walls, random), roomsBeside(face + CORRIDOR, true, walls, random)]
   })
-  const rooms = sides.flatMap((side) => side.rooms)
-  const pickRoom = () => rooms[Math.floor(random() * rooms.length)] as Room
+  const offices = sides.flatMap(({ row }) => row)
+  const pickRoom = () => offices[Math.floor(random() * offices.length)] as Room
   /** On the face of a corridor, and which way leads into it */
   const besideDoors = (): Point & { readonly inward: number } => {
     for (;;) {
       const { face, bottom } = pickRoom()
       const x = OFFICE_LEFT + 2 * METER + random() * (OFFICE_RIGHT - OFFICE_LEFT - 4 * METER)
-      const isFree = rooms.every(({ door: [from, to] }) => x < from - 0.25 * METER || x > to + 0.25 * METER)
+      const isFree = offices.every(({ door: [from, to] }) => x < from - 0.25 * METER || x > to + 0.25 * METER)
       if (isFree) return { x, y: face, inward: face < bottom ? -1 : 1 }
     }
   }
@@ -264,7 +264,7 @@ export function spans(column: number): MeasuredDrawing {
   const random = createRandom(13)
   const half = (column * METER) / 2
   const between = (inset: number, above: () => number) => (): Length => {
-    const [across, up] = [Math.floor(random() * 8), Math.floor(random() * 5)]
+    const [across, up] = [COLUMNS, ROWS].map((count) => Math.floor(random() * (count - 1))) as [number, number]
     const [left, right] = [across, across + 1].map((index) => corners[index * ROWS + up]) as [Point, Point]
     const y = left.y + above()
     return [

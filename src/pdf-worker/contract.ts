@@ -384,7 +384,7 @@ export type FontVariant = 'regular' | 'bold' | 'italic' | 'boldItalic'
 export interface DrawnCorner extends Point {
   /** At a bend, two lines end in each other; at a gap, one ends and goes on behind it. */
   readonly kind: 'bend' | 'corner' | 'gap' | 'middle'
-  /** Of the shorter of the two lines that cross there; 0 where one just ends */
+  /** Of the shorter of the two lines that cross there; 0 where none do */
   readonly length: number
   /** It belongs to what fills a wall. */
   readonly isOfHatch: boolean

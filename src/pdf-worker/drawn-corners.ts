@@ -12,6 +12,8 @@ const [SAME_LINE, TOUCH] = [0.05, 0.5]
 const LEAST_TURN = 0.02
 /** The sine of the least angle that may be a right one. Hatches meet what is around them aslant. */
 const NEARLY_RIGHT = 0.98
+/** In points of the page. What fills a wall ends near by; a wall itself may end aslant on another one far away. */
+const HATCH_REACH = 8
 /** Where more pass by, the shorter ones are but a grey surface on the screen. */
 const MOST_LINES = 60
 
@@ -101,10 +103,11 @@ function crossingOf(line: DrawnLine, other: DrawnLine, box: EdgeRect): Crossing 
   const ends = isEndAt(line, distance)
   const otherEnds = isEndAt(other, otherDistance)
   const isAslant = Math.abs(turn) < NEARLY_RIGHT
-  if (isAslant && ends !== otherEnds) (ends ? line : other).isHatch = true
   const x = line.x + distance * line.dx
   const y = line.y + distance * line.dy
-  if (x < box.left || x > box.right || y < box.top || y > box.bottom) return undefined
+  const beside = Math.max(box.left - x, x - box.right, box.top - y, y - box.bottom)
+  if (isAslant && ends !== otherEnds && beside < HATCH_REACH) (ends ? line : other).isHatch = true
+  if (beside > 0) return undefined
   return { line, other, distance, isBend: ends && otherEnds, isAslant }
 }
 

@@ -106,16 +106,23 @@ test.each<[string, string, string[]]>([
   expect(uniqueValues(named).sort()).toEqual(expected)
 })
 
-test('what fills a wall, and the chord of a curve, are no lines to lie on', async () => {
-  const content = '80 100 m 130 100 l S 90 84 m 102 100 l S 100 100 m 100 130 130 160 160 160 c S'
+test.each<[string, string, string[]]>([
+  [
+    'neither what fills a wall nor the chord of a curve',
+    '80 100 m 130 100 l S 90 84 m 102 100 l S 100 100 m 100 130 130 160 160 160 c S',
+    ['80 100 to 130 100'],
+  ],
+  [
+    'a wall that ends aslant on another one, but not here',
+    '100 60 m 100 140 l S 60 80 m 140 200 l S',
+    ['100 60 to 100 140', '60 80 to 140 200'],
+  ],
+])('knows lines to lie on: %s', async (_name, content, expected) => {
   const document = await EngineDocument.open(samplePdf([{ content }]))
   const { lines } = findPageCorners(document, 0, [{ x: 100, y: 100 }], 'page', 5)
-  expect(lines).toEqual([
-    [
-      { x: 80, y: 100 },
-      { x: 130, y: 100 },
-    ],
-  ])
+  expect(lines.map((line) => line.map(({ x, y }) => `${Math.round(x)} ${Math.round(y)}`).join(' to '))).toEqual(
+    expected,
+  )
 })
 
 test.each([

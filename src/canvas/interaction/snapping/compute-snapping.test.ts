@@ -234,8 +234,8 @@ test.each<[string, Partial<SnapRequest>, Partial<DrawnCorners>, [number, number]
   ],
   [
     'where long lines meet, not a hatch beside it',
-    { point: { x: 401.5, y: 500 } },
-    { corners: [drawnCorner(403, 500, 5), drawnCorner(400, 500)] },
+    { point: { x: 402, y: 500 } },
+    { corners: [drawnCorner(403, 500, 5, true), drawnCorner(400, 500)] },
     [400, 500],
   ],
   [

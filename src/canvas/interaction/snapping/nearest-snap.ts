@@ -53,7 +53,7 @@ interface Search {
   readonly limit: number
   /** Targets of this type don't count. */
   readonly type?: string | undefined
-  /** For a single point: a corner within reach counts before lines through others that pass still nearer. */
+  /** For a single point: the place that it hits counts before lines through others that pass still nearer. */
   readonly aim?: Aim | undefined
   readonly isPlainBox?: boolean | undefined
 }
@@ -115,8 +115,8 @@ export function snapToPoints(markups: readonly SnapTargets[], drawn: SnapTargets
   const isLinedUp = isPlainBox && ofMarkups.length > 0
   const hit = aim && !isLinedUp ? nearestPlace(ofMarkups, aim, view, limit) : undefined
   // Along a line of the drawing, a point lies level with markups alone: the drawing has something everywhere.
-  const isOnLine = hit?.axes.length === 1
-  const targets = [...(hit ? [hit.at] : []), ...ofMarkups, ...(isOnLine ? [] : ofDrawing)]
+  const isAlongLine = hit?.axes.length === 1
+  const targets = [...(hit ? [hit.at] : []), ...ofMarkups, ...(isAlongLine ? [] : ofDrawing)]
   for (const target of targets) {
     for (const point of points) {
       if (!canMeet(point, target)) continue
