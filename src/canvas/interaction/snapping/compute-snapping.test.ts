@@ -224,6 +224,10 @@ const wall = [
   { x: 404, y: 300 },
   { x: 404, y: 700 },
 ] as const
+const slope = [
+  { x: 400, y: 600 },
+  { x: 420, y: 620 },
+] as const
 
 test.each<[string, Partial<SnapRequest>, Partial<DrawnCorners>, [number, number]]>([
   [
@@ -296,17 +300,17 @@ test.each<[string, Partial<SnapRequest>, Partial<DrawnCorners>, [number, number]
   ],
   ['not to a wall farther away', { point: { x: 408, y: 610 } }, { lines: [wall] }, [408, 610]],
   [
-    'onto a slanting line',
-    { point: { x: 411, y: 609 } },
-    {
-      lines: [
-        [
-          { x: 400, y: 600 },
-          { x: 420, y: 620 },
-        ],
-      ],
-    },
-    [410, 610],
+    'along a wall, level with the start, whatever markups do',
+    { point: { x: 403, y: 614 }, starts: [{ x: 300, y: 610 }], isLine: true, isSnappingToAnnotations: false },
+    { lines: [wall] },
+    [404, 610],
+  ],
+  ['onto a slanting line', { point: { x: 411, y: 609 } }, { lines: [slope] }, [410, 610]],
+  [
+    'onto a slanting line, level with the start',
+    { point: { x: 411, y: 609 }, starts: [{ x: 300, y: 612 }], isLine: true },
+    { lines: [slope] },
+    [412, 612],
   ],
   [
     'a box lies level with another one, among other corners',

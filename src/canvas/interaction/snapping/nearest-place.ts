@@ -1,7 +1,7 @@
 import { type PagePoint, pointDistance } from '@/core/geometry/points'
 import { type EdgeRect, intersectRects, rectContainsPoint, squareAroundPoint } from '@/core/geometry/rectangles'
 import { closestPointOnSegment, type Segment } from '@/core/geometry/segments'
-import { nearlyEqual } from '@/core/values/numbers'
+import { lerp, nearlyEqual } from '@/core/values/numbers'
 import type { DrawnCorner } from '@/pdf-worker/contract'
 import { CORNER_DISTANCE, type ContentTargets } from './content-points'
 import type { MovingPoint } from './snap-points'
@@ -48,20 +48,21 @@ export interface Place {
   readonly at: PagePoint
   /** Along these it holds the point. A line that is level or upright leaves it free along the other one. */
   readonly axes: readonly Axis[]
-  /** In screen pixels */
-  readonly depth: number
+  /** From the pointer, as far as it counts; in screen pixels */
+  readonly distance: number
 }
 
 const BOTH_AXES: readonly Axis[] = ['x', 'y']
 
+const placeAt = (at: PagePoint, depth: number, { pointer, scale }: Aim): Place => ({
+  at,
+  axes: BOTH_AXES,
+  distance: Math.hypot(pointDistance(at, pointer) * scale, depth),
+})
+
 function depthOf({ kind, length, isOfHatch }: DrawnCorner, scale: number): number {
   const depth = length * scale >= LONG_LINE ? 0 : DEPTHS[kind]
   return isOfHatch ? Math.hypot(depth, DEPTHS.hatch) : depth
-}
-
-function axesAcross([from, to]: Segment<'page'>): readonly Axis[] {
-  const across = BOTH_AXES.filter((axis) => nearlyEqual(from[axis], to[axis], 0.01))
-  return across.length > 0 ? across : BOTH_AXES
 }
 
 /** Where a line is nearest to the point; nothing beside the line, where that is its end. */
@@ -70,19 +71,38 @@ function footOn(line: Segment<'page'>, point: PagePoint): PagePoint | undefined 
   return line.includes(at) ? undefined : at
 }
 
-/** Under the pointer, and where lines from the starts meet it at a right angle: so thick is a wall. */
-function placesOn(line: Segment<'page'>, { pointer, starts, isLine, scale }: Aim): Place[] {
-  const places: Place[] = []
-  const under = footOn(line, pointer)
-  if (under && pointDistance(under, pointer) * scale <= LINE_REACH) {
-    places.push({ at: under, axes: axesAcross(line), depth: DEPTHS.line })
-  }
-  const depth = pointDistance(...line) * scale >= LONG_LINE ? 0 : DEPTHS.corner
-  for (const start of isLine ? starts : []) {
+type Reach = (at: PagePoint) => boolean
+
+/** Where a slanting line is level with a start, or right above or below it, nearest to the pointer */
+function levelOn([from, to]: Segment<'page'>, { pointer, starts }: Aim, isNear: Reach): PagePoint | undefined {
+  const levels = starts.flatMap((start) =>
+    BOTH_AXES.map((axis) => (start[axis] - from[axis]) / (to[axis] - from[axis]))
+      .filter((part) => part > 0 && part < 1)
+      .map((part): PagePoint => ({ x: lerp(from.x, to.x, part), y: lerp(from.y, to.y, part) })),
+  )
+  return levels.filter(isNear).sort((a, b) => pointDistance(a, pointer) - pointDistance(b, pointer))[0]
+}
+
+/** Anywhere on a line, if it passes under the pointer */
+function placeUnder(line: Segment<'page'>, aim: Aim, isNear: Reach): Place[] {
+  const { pointer, isLine, scale } = aim
+  const at = footOn(line, pointer)
+  if (!at || pointDistance(at, pointer) * scale > LINE_REACH) return []
+  const place = placeAt(at, DEPTHS.line, aim)
+  const [from, to] = line
+  const across = BOTH_AXES.filter((axis) => nearlyEqual(from[axis], to[axis], 0.01))
+  if (across.length > 0) return [{ ...place, axes: across }]
+  // What is drawn level or upright stays so.
+  return [{ ...place, at: (isLine && levelOn(line, aim, isNear)) || at }]
+}
+
+/** Where lines from the starts meet a line at a right angle: so thick is a wall. */
+function rightAnglesOn(line: Segment<'page'>, aim: Aim): Place[] {
+  const depth = pointDistance(...line) * aim.scale >= LONG_LINE ? 0 : DEPTHS.corner
+  return aim.starts.flatMap((start) => {
     const at = footOn(line, start)
-    if (at) places.push({ at, axes: BOTH_AXES, depth })
-  }
-  return places
+    return at ? [placeAt(at, depth, aim)] : []
+  })
 }
 
 const isCorner = ({ isCenter, type }: MovingPoint) => !isCenter && type !== 'middle' && type !== 'caption'
@@ -100,24 +120,25 @@ export function nearestPlace(
   limit: number,
 ): Place | undefined {
   const { pointer, drawn, starts, scale } = aim
-  const within = (distance: number) => {
+  const within = (distance: number): Reach => {
     const reach = distance >= 0 && intersectRects(view, squareAroundPoint<'page'>(pointer, 2 * distance))
-    return ({ at }: Place) => reach && rectContainsPoint(reach, at)
+    return (at) => Boolean(reach && rectContainsPoint(reach, at))
   }
-  const ofMarkups = markupPoints.filter(isCorner).map((at): Place => ({ at, axes: BOTH_AXES, depth: 0 }))
-  const ofDrawing = [
-    ...drawn.corners.map((at): Place => ({ at, axes: BOTH_AXES, depth: depthOf(at, scale) })),
-    ...drawn.lines.flatMap((line) => placesOn(line, aim)),
-  ]
+  const isNear = within(limit)
   // Else quick hands would get one that they have passed.
-  const known = Math.min(limit, knownAround(aim))
+  const isKnown = within(Math.min(limit, knownAround(aim)))
+  const ofMarkups = markupPoints.filter(isCorner).map((at) => placeAt(at, 0, aim))
+  const ofDrawing = [
+    ...drawn.corners.map((at) => placeAt(at, depthOf(at, scale), aim)),
+    ...drawn.lines.flatMap((line) => [
+      ...placeUnder(line, aim, isKnown),
+      ...(aim.isLine ? rightAnglesOn(line, aim) : []),
+    ]),
+  ]
   let nearest: Place | undefined
-  let least = Number.POSITIVE_INFINITY
-  for (const place of [...ofMarkups.filter(within(limit)), ...ofDrawing.filter(within(known))]) {
-    const distance = Math.hypot(pointDistance(place.at, pointer) * scale, place.depth)
-    if (distance >= least || starts.some((start) => pointDistance(start, place.at) * scale < SAME_PLACE)) continue
-    nearest = place
-    least = distance
+  for (const place of [...ofMarkups.filter(({ at }) => isNear(at)), ...ofDrawing.filter(({ at }) => isKnown(at))]) {
+    if (nearest && place.distance >= nearest.distance) continue
+    if (starts.every((start) => pointDistance(start, place.at) * scale >= SAME_PLACE)) nearest = place
   }
   return nearest
 }

@@ -114,9 +114,10 @@ export function snapToPoints(markups: readonly SnapTargets[], drawn: SnapTargets
   // Boxes are lined up with one another, also where a plan has corners everywhere.
   const isLinedUp = isPlainBox && ofMarkups.length > 0
   const hit = aim && !isLinedUp ? nearestPlace(ofMarkups, aim, view, limit) : undefined
-  // Along a line of the drawing, a point lies level with markups alone: the drawing has something everywhere.
+  // Along a line of the drawing, a point lies level with markups and its own start: the drawing has something everywhere.
   const isAlongLine = hit?.axes.length === 1
-  const targets = [...(hit ? [hit.at] : []), ...ofMarkups, ...(isAlongLine ? [] : ofDrawing)]
+  const starts = aim?.isLine ? aim.starts : []
+  const targets = [...(hit ? [hit.at] : []), ...ofMarkups, ...(isAlongLine ? starts : ofDrawing)]
   for (const target of targets) {
     for (const point of points) {
       if (!canMeet(point, target)) continue
