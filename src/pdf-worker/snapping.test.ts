@@ -112,6 +112,7 @@ test.each<[string, string, string[]]>([
     '80 100 m 130 100 l S 90 84 m 102 100 l S 100 100 m 100 130 130 160 160 160 c S',
     ['80 100 to 130 100'],
   ],
+  ['not what fills a wall, amid the wall', '80 109 m 130 109 l S 85 85 m 109 109 l S', ['80 109 to 130 109']],
   [
     'a wall that ends aslant on another one, but not here',
     '100 60 m 100 140 l S 60 80 m 140 200 l S',

@@ -313,6 +313,43 @@ test.each<[string, Partial<SnapRequest>, Partial<DrawnCorners>, [number, number]
     [412, 612],
   ],
   [
+    'onto a slanting line, as it is level with the start too far away',
+    { point: { x: 411, y: 609 }, starts: [{ x: 300, y: 618 }], isLine: true },
+    { lines: [slope] },
+    [410, 610],
+  ],
+  [
+    'onto a slanting line, right below the nearer of two starts',
+    {
+      point: { x: 411, y: 609 },
+      starts: [
+        { x: 300, y: 614 },
+        { x: 412, y: 500 },
+      ],
+      isLine: true,
+    },
+    { lines: [slope] },
+    [412, 612],
+  ],
+  [
+    'a box onto a slanting line, not level with its start',
+    { point: { x: 411, y: 609 }, starts: [{ x: 300, y: 612 }] },
+    { lines: [slope] },
+    [410, 610],
+  ],
+  [
+    'not beyond the end of a slanting line',
+    { point: { x: 402, y: 602 }, starts: [{ x: 300, y: 598 }], isLine: true },
+    { lines: [slope] },
+    [402, 602],
+  ],
+  [
+    'along a slanting line, not back to the start on it',
+    { point: { x: 410, y: 610 }, starts: [{ x: 405, y: 605 }], snapPoints: [{ x: 405, y: 605 }], isLine: true },
+    { lines: [slope] },
+    [410, 610],
+  ],
+  [
     'a box lies level with another one, among other corners',
     { point: { x: 137, y: 402 }, isPlainBox: true },
     { corners: [drawnCorner(133, 400, 5)] },

@@ -71,20 +71,21 @@ function footOn(line: Segment<'page'>, point: PagePoint): PagePoint | undefined 
   return line.includes(at) ? undefined : at
 }
 
+/** Whether a point can be hit there */
 type Reach = (at: PagePoint) => boolean
 
 /** Where a slanting line is level with a start, or right above or below it, nearest to the pointer */
-function levelOn([from, to]: Segment<'page'>, { pointer, starts }: Aim, isNear: Reach): PagePoint | undefined {
+function levelOn([from, to]: Segment<'page'>, { pointer, starts }: Aim, canHit: Reach): PagePoint | undefined {
   const levels = starts.flatMap((start) =>
     BOTH_AXES.map((axis) => (start[axis] - from[axis]) / (to[axis] - from[axis]))
       .filter((part) => part > 0 && part < 1)
       .map((part): PagePoint => ({ x: lerp(from.x, to.x, part), y: lerp(from.y, to.y, part) })),
   )
-  return levels.filter(isNear).sort((a, b) => pointDistance(a, pointer) - pointDistance(b, pointer))[0]
+  return levels.filter(canHit).sort((a, b) => pointDistance(a, pointer) - pointDistance(b, pointer))[0]
 }
 
 /** Anywhere on a line, if it passes under the pointer */
-function placeUnder(line: Segment<'page'>, aim: Aim, isNear: Reach): Place[] {
+function placeUnder(line: Segment<'page'>, aim: Aim, canHit: Reach): Place[] {
   const { pointer, isLine, scale } = aim
   const at = footOn(line, pointer)
   if (!at || pointDistance(at, pointer) * scale > LINE_REACH) return []
@@ -93,7 +94,7 @@ function placeUnder(line: Segment<'page'>, aim: Aim, isNear: Reach): Place[] {
   const across = BOTH_AXES.filter((axis) => nearlyEqual(from[axis], to[axis], 0.01))
   if (across.length > 0) return [{ ...place, axes: across }]
   // What is drawn level or upright stays so.
-  return [{ ...place, at: (isLine && levelOn(line, aim, isNear)) || at }]
+  return [{ ...place, at: (isLine && levelOn(line, aim, canHit)) || at }]
 }
 
 /** Where lines from the starts meet a line at a right angle: so thick is a wall. */
@@ -120,25 +121,24 @@ export function nearestPlace(
   limit: number,
 ): Place | undefined {
   const { pointer, drawn, starts, scale } = aim
+  const isStart = (at: PagePoint) => starts.some((start) => pointDistance(start, at) * scale < SAME_PLACE)
   const within = (distance: number): Reach => {
-    const reach = distance >= 0 && intersectRects(view, squareAroundPoint<'page'>(pointer, 2 * distance))
-    return (at) => Boolean(reach && rectContainsPoint(reach, at))
+    const reach = distance >= 0 ? intersectRects(view, squareAroundPoint<'page'>(pointer, 2 * distance)) : undefined
+    return (at) => reach !== undefined && rectContainsPoint(reach, at) && !isStart(at)
   }
-  const isNear = within(limit)
+  const canHitMarkup = within(limit)
   // Else quick hands would get one that they have passed.
-  const isKnown = within(Math.min(limit, knownAround(aim)))
+  const canHitDrawing = within(Math.min(limit, knownAround(aim)))
   const ofMarkups = markupPoints.filter(isCorner).map((at) => placeAt(at, 0, aim))
   const ofDrawing = [
     ...drawn.corners.map((at) => placeAt(at, depthOf(at, scale), aim)),
     ...drawn.lines.flatMap((line) => [
-      ...placeUnder(line, aim, isKnown),
+      ...placeUnder(line, aim, canHitDrawing),
       ...(aim.isLine ? rightAnglesOn(line, aim) : []),
     ]),
   ]
+  const places = [...ofMarkups.filter(({ at }) => canHitMarkup(at)), ...ofDrawing.filter(({ at }) => canHitDrawing(at))]
   let nearest: Place | undefined
-  for (const place of [...ofMarkups.filter(({ at }) => isNear(at)), ...ofDrawing.filter(({ at }) => isKnown(at))]) {
-    if (nearest && place.distance >= nearest.distance) continue
-    if (starts.every((start) => pointDistance(start, place.at) * scale >= SAME_PLACE)) nearest = place
-  }
+  for (const place of places) if (!nearest || place.distance < nearest.distance) nearest = place
   return nearest
 }
