@@ -72,10 +72,10 @@ function footOn(line: Segment<'page'>, point: PagePoint): PagePoint | undefined 
 }
 
 /** Whether a point can be hit there */
-type Reach = (at: PagePoint) => boolean
+type CanHit = (at: PagePoint) => boolean
 
 /** Where a slanting line is level with a start, or right above or below it, nearest to the pointer */
-function levelOn([from, to]: Segment<'page'>, { pointer, starts }: Aim, canHit: Reach): PagePoint | undefined {
+function levelOn([from, to]: Segment<'page'>, { pointer, starts }: Aim, canHit: CanHit): PagePoint | undefined {
   const levels = starts.flatMap((start) =>
     BOTH_AXES.map((axis) => (start[axis] - from[axis]) / (to[axis] - from[axis]))
       .filter((part) => part > 0 && part < 1)
@@ -85,7 +85,7 @@ function levelOn([from, to]: Segment<'page'>, { pointer, starts }: Aim, canHit: 
 }
 
 /** Anywhere on a line, if it passes under the pointer */
-function placeUnder(line: Segment<'page'>, aim: Aim, canHit: Reach): Place[] {
+function placeUnder(line: Segment<'page'>, aim: Aim, canHit: CanHit): Place[] {
   const { pointer, isLine, scale } = aim
   const at = footOn(line, pointer)
   if (!at || pointDistance(at, pointer) * scale > LINE_REACH) return []
@@ -122,7 +122,7 @@ export function nearestPlace(
 ): Place | undefined {
   const { pointer, drawn, starts, scale } = aim
   const isStart = (at: PagePoint) => starts.some((start) => pointDistance(start, at) * scale < SAME_PLACE)
-  const within = (distance: number): Reach => {
+  const within = (distance: number): CanHit => {
     const reach = distance >= 0 ? intersectRects(view, squareAroundPoint<'page'>(pointer, 2 * distance)) : undefined
     return (at) => reach !== undefined && rectContainsPoint(reach, at) && !isStart(at)
   }
