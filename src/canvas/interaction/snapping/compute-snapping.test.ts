@@ -369,6 +369,14 @@ test.each<[string, Partial<SnapRequest>, Partial<DrawnCorners>, [number, number]
   expect(round(found?.point)).toEqual(expected)
 })
 
+test('a quick hand finds the corner of a wall, though it is ahead of the search for corners', async () => {
+  surroundings = { ...surroundings, isSnappingToContent: true }
+  search.mockResolvedValueOnce([{ x: 404, y: 605 }])
+  vi.mocked(sdkFindPageCorners).mockResolvedValueOnce({ corners: [], lines: [wall] })
+  await computeSnapping({ ...surroundings, point: { x: 403, y: 612 } }).promise
+  expect(round(snapped({ point: { x: 403, y: 607 }, syncOnly: true }).point)).toEqual([404, 605])
+})
+
 test('a later search gives up the one before it', async () => {
   surroundings = { ...surroundings, isSnappingToContent: true }
   search.mockResolvedValue([{ x: 400, y: 500 }])

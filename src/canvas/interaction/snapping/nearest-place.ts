@@ -109,7 +109,7 @@ function rightAnglesOn(line: Segment<'page'>, aim: Aim): Place[] {
 const isCorner = ({ isCenter, type }: MovingPoint) => !isCenter && type !== 'middle' && type !== 'caption'
 
 /** How far around the pointer all corners of the drawing are known: it has gone on since they were looked for. */
-const knownAround = ({ pointer, drawn, scale }: Aim): number =>
+export const knownAround = ({ pointer, drawn, scale }: Aim): number =>
   CORNER_DISTANCE / scale -
   Math.min(...drawn.searched.map(({ x, y }) => Math.max(Math.abs(x - pointer.x), Math.abs(y - pointer.y))))
 

@@ -2,7 +2,7 @@ import type { PagePoint } from '@/core/geometry/points'
 import { type EdgeRect, rectContainsPoint } from '@/core/geometry/rectangles'
 import { groupedBy } from '@/core/values/lists'
 import { nearlyEqual } from '@/core/values/numbers'
-import { type Aim, nearestPlace, type Place } from './nearest-place'
+import { type Aim, knownAround, nearestPlace, type Place } from './nearest-place'
 import type { MovingPoint } from './snap-points'
 import type { Axis, SnapLine } from './snap-result'
 
@@ -115,7 +115,8 @@ export function snapToPoints(markups: readonly SnapTargets[], drawn: SnapTargets
   const isLinedUp = isPlainBox && ofMarkups.length > 0
   const hit = aim && !isLinedUp ? nearestPlace(ofMarkups, aim, view, limit) : undefined
   // Along a line of the drawing, a point lies level with markups and its own start: the drawing has something everywhere.
-  const isAlongLine = hit?.axes.length === 1
+  // But quick hands are ahead of the search for its corners, and find them only so.
+  const isAlongLine = aim && hit?.axes.length === 1 && knownAround(aim) >= limit
   const starts = aim?.isLine ? aim.starts : []
   const targets = [...(hit ? [hit.at] : []), ...ofMarkups, ...(isAlongLine ? starts : ofDrawing)]
   for (const target of targets) {
