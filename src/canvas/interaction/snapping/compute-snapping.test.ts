@@ -369,12 +369,14 @@ test.each<[string, Partial<SnapRequest>, Partial<DrawnCorners>, [number, number]
   expect(round(found?.point)).toEqual(expected)
 })
 
-test('a quick hand finds the corner of a wall, though it is ahead of the search for corners', async () => {
-  surroundings = { ...surroundings, isSnappingToContent: true }
-  search.mockResolvedValueOnce([{ x: 404, y: 605 }])
+test('ahead of the search for corners, a quick box finds that of a wall, and a quick line stays level', async () => {
+  surroundings = { ...surroundings, isSnappingToContent: true, isSnappingToAnnotations: false }
+  search.mockResolvedValueOnce([{ x: 404, y: 606 }])
   vi.mocked(sdkFindPageCorners).mockResolvedValueOnce({ corners: [], lines: [wall] })
-  await computeSnapping({ ...surroundings, point: { x: 403, y: 612 } }).promise
-  expect(round(snapped({ point: { x: 403, y: 607 }, syncOnly: true }).point)).toEqual([404, 605])
+  await computeSnapping({ ...surroundings, point: { x: 403, y: 616 } }).promise
+  const quick = { point: { x: 403, y: 611 }, starts: [{ x: 300, y: 610 }], syncOnly: true }
+  expect(round(snapped(quick).point)).toEqual([404, 606])
+  expect(round(snapped({ ...quick, isLine: true }).point)).toEqual([404, 610])
 })
 
 test('a later search gives up the one before it', async () => {

@@ -115,8 +115,8 @@ export function snapToPoints(markups: readonly SnapTargets[], drawn: SnapTargets
   const isLinedUp = isPlainBox && ofMarkups.length > 0
   const hit = aim && !isLinedUp ? nearestPlace(ofMarkups, aim, view, limit) : undefined
   // Along a line of the drawing, a point lies level with markups and its own start: the drawing has something everywhere.
-  // But quick hands are ahead of the search for its corners, and find them only so.
-  const isAlongLine = aim && hit?.axes.length === 1 && knownAround(aim) >= limit
+  // But hands that draw boxes quickly are ahead of the search for its corners, and find them only so.
+  const isAlongLine = aim && hit?.axes.length === 1 && (aim.isLine || knownAround(aim) >= limit)
   const starts = aim?.isLine ? aim.starts : []
   const targets = [...(hit ? [hit.at] : []), ...ofMarkups, ...(isAlongLine ? starts : ofDrawing)]
   for (const target of targets) {
