@@ -53,6 +53,8 @@ test.each([
   [0.3, 'fractional_in', 2, '3 1/4″ = 1″'],
   [128, 'fractional_ft_in', 0, '1″ = 10′-8″'],
   [undefined, 'mm', 0, undefined],
+  // Files that name no unit
+  [0.792, ' ' as 'mm', 2, undefined],
 ] as const)('labels the factor %d in %s at precision %d as %s', (factor, displayUnit, precision, label) => {
   expect(formatScaleRatioLabel({ factor, displayUnit, precision })).toBe(label)
 })

@@ -3,6 +3,7 @@ import {
   convertLength,
   formatFractional,
   isFractionalUnit,
+  isMeasurementUnit,
   pdfUnitFromApi,
   pspToUnit,
   roundToText,
@@ -229,9 +230,9 @@ interface ScaleRatio {
   readonly precision?: number
 }
 
-/** "1:100", or as drawings in feet and inches have it: "1/4″ = 1′". */
+/** "1:100", or as drawings in feet and inches have it: "1/4″ = 1′". Without a unit in the world, there is no ratio. */
 export function formatScaleRatioLabel({ factor, displayUnit, precision = 0 }: ScaleRatio): string | undefined {
-  if (!factor || !displayUnit) return undefined
+  if (!factor || !isMeasurementUnit(displayUnit)) return undefined
   if (!isFractionalUnit(displayUnit)) {
     return (factor < 1 ? [1 / factor, 1] : [1, factor]).map((side) => roundToText(side, precision)).join(':')
   }

@@ -27,7 +27,7 @@ export type UnitId =
  * How many of each unit make one PDF point. Fractional units hold a plain number of inches or feet; only what people
  * read and type differs.
  */
-export const unitsMap: Readonly<Record<UnitId, number>> = {
+const unitsMap: Readonly<Record<UnitId, number>> = {
   m: MM_PER_POINT / 1e3,
   km: MM_PER_POINT / 1e6,
   dm: MM_PER_POINT / 100,
@@ -145,6 +145,9 @@ const toUnitOptionsMap: Readonly<Record<ProjectsUnit, string>> = {
 type MaybeUnit = string | null | undefined
 
 export const isMeasurementUnit = (id: MaybeUnit): id is UnitId => typeof id === 'string' && Object.hasOwn(unitsMap, id)
+
+/** Some programs measure plans without naming a unit: then only the numbers are known. */
+export const isUnitless = (unit: string): boolean => unit.trim() === ''
 
 export type FractionalUnit = 'fractional_in' | 'fractional_ft_in'
 

@@ -44,6 +44,15 @@ test('all pages get a scale together, or as the server says that it holds', asyn
   expect(server.mock.lastCall?.[1]).toMatchObject(exactly)
 })
 
+test('a scale without a unit comes back from the server as it is', async () => {
+  await putPageCalibration(page, { ...METRIC_IDENTITY, factor: 0.792, unit: ' ' as 'mm' })
+  const calibration = server.mock.lastCall?.[1]
+  server.mockReturnValue({ calibrations: { p: calibration } })
+  setDocumentPages('cloud', [{ id: 'p', index: 0 }])
+  await dispatch(ensureDocumentCalibrations('cloud'))
+  expect(scale()).toMatchObject({ factor: expect.closeTo(0.792), unit: ' ' })
+})
+
 test('the server hears nothing of the scales of other documents, which change as its own do', async () => {
   const change = (scaleChange: Parameters<typeof changeScalesAction>[1]) =>
     dispatch(changeScalesAction('local', scaleChange, ['p']))

@@ -14,6 +14,7 @@ import {
   decimalEquivalentUnit,
   depthUnits,
   isImperialUnit,
+  isUnitless,
   pdfUnitFromApi,
   pdfUnitToApi,
   type UnitId,
@@ -366,7 +367,7 @@ export interface CalibrationRecord {
 
 /** The fields of a page's scale that a calibration says. */
 export function fromApiCalibration(record: CalibrationRecord) {
-  const unitOf = (name: string | undefined): UnitId => pdfUnitFromApi(name) ?? 'pt'
+  const unitOf = (name = 'pt') => pdfUnitFromApi(name) ?? (isUnitless(name) ? (name as UnitId) : 'pt')
   const { fromValue, toValue } = record
   const fromUnit = unitOf(record.fromUnit)
   const toUnit = unitOf(record.toUnit)
@@ -388,11 +389,14 @@ export interface CalibrationInput {
   readonly isChosen?: boolean
 }
 
+/** Files may measure without a unit. */
+const unitToApi = (unit: UnitId) => (isUnitless(unit) ? unit : pdfUnitToApi(unit))
+
 /** Lengths go out as numbers, so their unit is never a fractional one; only what is shown may be. */
 export const toApiCalibration = <Scale extends CalibrationInput>(scale: Scale) => ({
   ...scale,
-  fromUnit: pdfUnitToApi(scale.fromUnit),
+  fromUnit: unitToApi(scale.fromUnit),
   toValue: Number(scale.toValue),
-  toUnit: pdfUnitToApi(decimalEquivalentUnit(scale.toUnit)),
-  displayUnit: pdfUnitToApi(scale.displayUnit ?? scale.toUnit),
+  toUnit: unitToApi(decimalEquivalentUnit(scale.toUnit)),
+  displayUnit: unitToApi(scale.displayUnit ?? scale.toUnit),
 })

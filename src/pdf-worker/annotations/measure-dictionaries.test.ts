@@ -66,6 +66,36 @@ describe('the scale of a page', () => {
     expect([await measured(250, 10), await measured(250, 50), await measured(50, 10)]).toEqual([true, false, false])
   })
 
+  describe('of a sheet on which drawings were laid out without naming a unit', () => {
+    const MM = 25.4 / 72
+    const part = (box: string, perPoint: number) =>
+      `<</Type/Viewport/BBox[${box}]/Measure<</Type/Measure/X[<</U( )/C ${perPoint.toFixed(5)}>>]>>>>`
+    const open = (...parts: string[]) => EngineDocument.open(samplePdf([{ entries: `/VP[${parts.join('')}]` }]))
+    const paper = part('0 0 200 290', MM)
+
+    it.each<[string, string[], Partial<MeasurementScale>]>([
+      [
+        'that of its largest drawing',
+        [paper, part('9 9 99 99', 40 * MM), part('9 99 199 280', 3.9994 * MM)],
+        { factor: 4, unit: 'mm' },
+      ],
+      ['one in inches', [part('0 0 200 290', 1 / 72), part('9 9 199 199', 48 / 72)], { factor: 48, unit: 'in' }],
+      ['its own without drawings', [paper], { factor: 1, unit: 'mm' }],
+      [
+        'unknown for what may be metres',
+        [paper, part('9 9 199 199', MM / 10)],
+        { factor: expect.closeTo(MM / 10), unit: ' ' as 'mm' },
+      ],
+      [
+        'that of a drawing beside which others lie',
+        [part('0 0 200 199', MM), part('0 200 200 290', MM / 2)],
+        { unit: ' ' as 'mm' },
+      ],
+    ])('is %s', async (_, parts, scale) => {
+      expect(readPageMeasurementScale(await open(...parts), 0)).toMatchObject(scale)
+    })
+  })
+
   it('counts in the units of a sheet that is too long for points', async () => {
     const document = await EngineDocument.open(samplePdf([{ entries: '/UserUnit 2' }]))
     setPageViewport(document, 0, PLAN)

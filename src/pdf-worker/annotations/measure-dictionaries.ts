@@ -2,7 +2,7 @@
 // is measured there.
 
 import { formatScaleRatioLabel, type MeasurementScale } from '@/annotations/measurement/scales'
-import { isMeasurementUnit, type UnitId, unitsMap } from '@/annotations/measurement/units'
+import { isMeasurementUnit, isUnitless, pspToUnit, type UnitId } from '@/annotations/measurement/units'
 import { type EdgeRect, rectArea, rectCenter, rectContainsPoint } from '@/core/geometry/rectangles'
 import { roundTo, roundToDigits } from '@/core/values/numbers'
 import type { EngineDocument } from '@/engine/document'
@@ -32,7 +32,7 @@ const numberFormat = (unit: string, factor: number, more: PdfFields): PdfFields 
 
 /** How the page's units become lengths in the world. Feet with inches take two steps, the second one in fractions. */
 function lengthFormats({ factor, pointsPerUnit = 1, unit, precision }: MeasurementScale): PdfFields[] {
-  const perPageUnit = factor * pointsPerUnit * unitsMap[unit]
+  const perPageUnit = pspToUnit(factor * pointsPerUnit, unit)
   const fraction = { F: name('F'), D: 2 ** precision }
   if (unit === 'fractional_in') return [numberFormat('in', perPageUnit, fraction)]
   if (unit === 'fractional_ft_in') {
@@ -50,7 +50,7 @@ export function measureDictionary(scale: MeasurementScale): PdfFields {
   return {
     Type: name('Measure'),
     Subtype: name('RL'),
-    R: title || (formatScaleRatioLabel({ factor, displayUnit: unit, precision }) ?? ''),
+    R: (isMeasurementUnit(unit) && title) || (formatScaleRatioLabel({ factor, displayUnit: unit, precision }) ?? ''),
     X: lengths,
     // Distances and areas start from the first unit above.
     D: [{ ...lengths[0], C: 1 }, ...lengths.slice(1)],
@@ -72,13 +72,13 @@ const ratioTitle = (factor: number) => `1: ${roundTo(factor)}`
 
 function readOwnScale(scale: PdfDictionary | undefined): MeasurementScale | undefined {
   const factor = scale?.number('Factor')
-  const unit = scale?.text('Unit')
   if (!scale || !factor) return undefined
+  const unit = (scale.text('Unit') ?? 'mm') as UnitId
   return {
     id: scale.text('Id') || '1',
     factor,
     title: scale.text('Title') || ratioTitle(factor),
-    unit: isMeasurementUnit(unit) ? unit : 'mm',
+    unit: isMeasurementUnit(unit) || isUnitless(unit) ? unit : 'mm',
     precision: scale.number('Precision') ?? 2,
     category: 'custom',
     isImplicit: scale.boolean('Implicit') === true,
@@ -90,16 +90,18 @@ const UNIT_SYMBOLS: Readonly<Record<string, UnitId>> = { "'": 'ft', '′': 'ft',
 const isFraction = (format: PdfDictionary | undefined) => (format?.name('F') ?? format?.text('F')) === 'F'
 
 /** Files have seven digits of 1:100, and an area is told with more. */
-function withoutFileRounding(factor: number): number {
-  const plain = roundToDigits(factor)
-  return Math.abs(factor / plain - 1) < 1e-6 ? plain : factor
+function withoutFileRounding(factor: number, digits = 5, tolerance = 1e-6): number {
+  const plain = roundToDigits(factor, digits)
+  return Math.abs(factor / plain - 1) < tolerance ? plain : factor
 }
 
 /** The scale that another program wrote, from the way in which it shows lengths. */
-function readNumberFormats(measure: PdfDictionary, pointsPerUnit: number): MeasurementScale | null {
+function readNumberFormats(measure: PdfDictionary, page: EnginePage, sheet = findSheet(page)): MeasurementScale | null {
   const [first, second] = measure.dictionaries('X')
   if (!first) return null
-  const label = first.text('U') ?? ''
+  const named = first.text('U') ?? ''
+  const unitOfSheet = isUnitless(named) ? sheet?.unit : undefined
+  const label = unitOfSheet ?? named
   const plain = UNIT_SYMBOLS[label] ?? (label as UnitId)
   // Feet that are followed by inches are read as feet and inches.
   const last = plain === 'ft' && isFraction(second) ? second : first
@@ -110,8 +112,10 @@ function readNumberFormats(measure: PdfDictionary, pointsPerUnit: number): Measu
       : plain === 'in'
         ? 'fractional_in'
         : plain
-  const perPoint = (first.number('C') ?? 1) / pointsPerUnit
-  const factor = withoutFileRounding(perPoint / (isMeasurementUnit(unit) ? unitsMap[unit] : 1))
+  const perPoint = (first.number('C') ?? 1) / page.pointsPerUnit
+  const exact = perPoint / pspToUnit(1, unit)
+  // On sheets, the ratio is that of two boxes in whole points.
+  const factor = unitOfSheet ? withoutFileRounding(exact, 3, 5e-4) : withoutFileRounding(exact)
   const steps = last?.number('D')
   return {
     id: '1',
@@ -122,36 +126,79 @@ function readNumberFormats(measure: PdfDictionary, pointsPerUnit: number): Measu
   }
 }
 
-function readScale(owner: PdfDictionary, { pointsPerUnit }: EnginePage): MeasurementScale | null {
+function readScale(owner: PdfDictionary, page: EnginePage, sheet?: Sheet): MeasurementScale | null {
   const measure = owner.dictionary('Measure')
   return measure
-    ? (readOwnScale(measure.dictionary(PRIVATE_KEYS.scale)) ?? readNumberFormats(measure, pointsPerUnit))
+    ? (readOwnScale(measure.dictionary(PRIVATE_KEYS.scale)) ?? readNumberFormats(measure, page, sheet))
     : null
 }
 
 // ---- pages ----
 
-/** A drawing on the page, in the file's words a viewport: a plan, and beside it its details, which are larger. */
-interface ScaledPart {
+/** A part of the page that is measured, in the file's words a viewport: a plan, and beside it its details, which are larger. */
+interface PagePart {
   readonly viewport: PdfDictionary
-  readonly scale: MeasurementScale
   readonly box: EdgeRect
+  /** How much a point of the page is in it, where that has no unit */
+  readonly unitless: number | undefined
+}
+
+function readParts(page: EnginePage): PagePart[] {
+  return page.dictionary.dictionaries('VP').flatMap((viewport) => {
+    const [format] = viewport.dictionary('Measure')?.dictionaries('X') ?? []
+    if (!format) return []
+    const [left = 0, top = 0, right = 0, bottom = 0] = viewport.numbers('BBox') ?? []
+    const box = normalizeRect({ left, top, right, bottom })
+    const ratio = (format.number('C') ?? 1) / page.pointsPerUnit
+    return [{ viewport, box, unitless: isUnitless(format.text('U') ?? '') ? ratio : undefined }]
+  })
+}
+
+const largestOf = <Part extends PagePart>(parts: readonly Part[]): Part | undefined =>
+  parts.reduce<Part | undefined>(
+    (best, next) => (best && rectArea(best.box) >= rectArea(next.box) ? best : next),
+    undefined,
+  )
+
+/** The paper on which drawings were laid out. It is a part of the page like them, but nobody wants to measure it. */
+interface Sheet {
+  readonly viewport: PdfDictionary
+  /** Of the drawings as well */
+  readonly unit: UnitId | undefined
+}
+
+const SHEET_UNITS = ['mm', 'in'] as const
+
+/** Programs that draw plans name no unit. But the sheet has the same one, and is measured at its own size. */
+function findSheet(page: EnginePage): Sheet | undefined {
+  const parts = readParts(page)
+  for (const { viewport, box, unitless = 0 } of parts) {
+    const unit = SHEET_UNITS.find((known) => Math.abs(unitless / pspToUnit(1, known) - 1) < 1e-3)
+    if (!unit || !parts.every((part) => rectContainsPoint(box, rectCenter(part.box)))) continue
+    const main = largestOf(parts.filter((part) => part.unitless && part.viewport !== viewport))
+    // What seems enlarged may as well be a plan in metres.
+    const isEnlarged = main?.unitless !== undefined && main.unitless < unitless * 0.99
+    return { viewport, unit: isEnlarged ? undefined : unit }
+  }
+  return undefined
+}
+
+interface ScaledPart extends PagePart {
+  readonly scale: MeasurementScale
 }
 
 function readScaledParts(page: EnginePage): ScaledPart[] {
-  return page.dictionary.dictionaries('VP').flatMap((viewport) => {
-    const scale = readScale(viewport, page)
-    const [left = 0, top = 0, right = 0, bottom = 0] = viewport.numbers('BBox') ?? []
-    return scale ? [{ viewport, scale, box: normalizeRect({ left, top, right, bottom }) }] : []
+  const parts = readParts(page)
+  const sheet = findSheet(page)
+  const drawings = parts.length > 1 ? parts.filter(({ viewport }) => viewport !== sheet?.viewport) : parts
+  return drawings.flatMap((part) => {
+    const scale = readScale(part.viewport, page, sheet)
+    return scale ? [{ ...part, scale }] : []
   })
 }
 
 /** Of several scales on one page, that of the largest part. */
-const mainScale = (parts: readonly ScaledPart[]): MeasurementScale | null =>
-  parts.reduce<ScaledPart | null>(
-    (best, next) => (best && rectArea(best.box) >= rectArea(next.box) ? best : next),
-    null,
-  )?.scale ?? null
+const mainScale = (parts: readonly ScaledPart[]): MeasurementScale | null => largestOf(parts)?.scale ?? null
 
 /** Files round their factors. */
 const isSameRatio = (a: MeasurementScale, b: MeasurementScale) => Math.abs(a.factor / b.factor - 1) < 0.01
@@ -202,12 +249,14 @@ const SCALE_FIELDS = ['factor', 'unit', 'precision', 'title'] as const
 
 /** Gives the page a scale. Its details keep theirs, and other kinds of measure, such as places on a map, stay. */
 export function setPageViewport(document: EngineDocument, pageIndex: number, scale: MeasurementScale) {
-  if (!scale.factor || !scale.unit) return
+  // One without a unit is the file's own.
+  if (!scale.factor || !isMeasurementUnit(scale.unit)) return
   const known = readPageMeasurementScale(document, pageIndex)
   if (known && SCALE_FIELDS.every((field) => known[field] === scale[field])) return
   const page = document.page(pageIndex)
   const { left, bottom, right, top } = page.mediaBox
-  const others = page.dictionary.dictionaries('VP').filter((viewport) => !readScale(viewport, page))
+  const drawings = readScaledParts(page).map(({ viewport }) => viewport)
+  const others = page.dictionary.dictionaries('VP').filter((viewport) => !drawings.includes(viewport))
   const viewport: PdfInput = {
     Type: name('Viewport'),
     BBox: [left, bottom, right, top],

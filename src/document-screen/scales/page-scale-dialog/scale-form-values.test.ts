@@ -69,6 +69,11 @@ describe('what the form begins with', () => {
     expect(defaults()).toMatchObject({ fromValue: 1, fromUnit: 'mm', toValue: 0.05, toUnit: 'm' })
   })
 
+  test('the user’s own unit, where the file names none', () => {
+    setPageScales([{ ...METRIC_IDENTITY, factor: 0.792, unit: ' ' as 'mm', documentId: 'd', pageId: 'p1' }])
+    expect(defaults({ value: 100, unit: 'mm' })).toMatchObject({ isCustomScale: true, fromValue: 100, toUnit: 'mm' })
+  })
+
   test.each([
     ['of a file', { factor: 37.123456, unit: 'm' }],
     ['told of a point', { factor: 20, unit: 'm', fromValue: 1, fromUnit: 'pt', toValue: 0.0070555555556, toUnit: 'm' }],

@@ -7,6 +7,7 @@ import {
   formatToValueForDisplay,
   isFractionalUnit,
   isImperialUnit,
+  isMeasurementUnit,
   toValueToLength,
   type UnitId,
 } from '@/annotations/measurement/units'
@@ -70,7 +71,9 @@ export function pageScaleFormDefaults(
   const userUnit = getMeasurementUnit(state)
   const identity = defaultIdentityScale(state)
   const waiting = prefill ? null : getPendingOrDefaultScale(pageKey)(state)
-  const scale = getPageScale(state, pageKey.pageId) ?? waiting
+  const ofPage = getPageScale(state, pageKey.pageId)
+  // Where the file names no unit, the typed length would be one in points.
+  const scale = ofPage && isMeasurementUnit(ofPage.unit) ? ofPage : waiting
   const start = scale && normalizeScaleSettings(scale)
   const { fromValue = 1, fromUnit = userUnit, displayUnit = userUnit } = start ?? {}
   // The identity's precision counts halvings of an inch, a traced length has decimals.

@@ -38,7 +38,7 @@ function useOtherRatios(pageKey: PageKey | undefined, scale: PageScale | undefin
   )
   const own = scale && ratioOf(scale)
   return uniqueValues((details ?? []).map(ratioOf))
-    .filter((ratio) => ratio !== own)
+    .filter((ratio) => ratio && ratio !== own)
     .join(', ')
 }
 
@@ -90,7 +90,7 @@ export function PageScaleBar({ documentKey }: { readonly documentKey: DocumentKe
         <SetPageScale
           pageKey={pageKey}
           tooltip={tooltip}
-          aria-label={`Set page scale: ${[label, warning].filter(Boolean).join('. ')}`}
+          aria-label={['Set page scale', [label, warning].filter(Boolean).join('. ')].filter(Boolean).join(': ')}
           className={BAR}
         >
           {icon}
