@@ -1,7 +1,7 @@
 // What the page and the PDF worker agree on: the service that the worker serves, the one that the page serves back,
 // and the values that travel between them. Both sides import this file, so it holds types and plain constants only.
 
-import type { MeasurementScale } from '@/annotations/measurement/scales'
+import type { MeasurementScale, PageDrawings } from '@/annotations/measurement/scales'
 import type { UnitId } from '@/annotations/measurement/units'
 import type { AnnotationRecord, ResourceReference } from '@/annotations/records'
 import type { AnnotationType } from '@/annotations/vocabulary'
@@ -523,8 +523,7 @@ export interface PdfSdkService {
   getPageDimensions(ref: Ref, pageIndex: number, rotation?: number | null): PageGeometry
   getAllPagesDimensions(ref: Ref): PageGeometry[]
   getAllPagesData(ref: Ref): PagesData[]
-  /** The scales of drawings that stand beside the page's main one, and are drawn larger or smaller. */
-  getDetailScales(ref: Ref, pageIndex: number): MeasurementScale[]
+  getPageDrawings(ref: Ref, pageIndex: number): PageDrawings
   setPageViewport(ref: Ref, pageIndex: number, scale: MeasurementScale): void
   /** A picture to keep: "image/bmp", or "image/webp" without background. */
   rasterizePage(ref: Ref, pageIndex: number, rotation: number | null | undefined, options: RasterizeOptions): Blob

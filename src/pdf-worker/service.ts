@@ -6,7 +6,7 @@ import type { EngineDocument } from '@/engine/document'
 import { setFallbackFonts } from '@/engine/fallback-fonts'
 import { pdfium } from '@/engine/loader'
 import { dependencies } from '../../package.json'
-import { getDetailScales, setPageViewport } from './annotations/measure-dictionaries'
+import { getPageDrawings, setPageViewport } from './annotations/measure-dictionaries'
 import { prepareTexts } from './annotations/text-drawing'
 import { applyBookmarksToDocument, getDocumentBookmarks } from './bookmarks'
 import type {
@@ -137,7 +137,7 @@ const PDFSDK_SERVICE = {
   getPageDimensions: onDocument(rasters.getPageDimensions),
   getAllPagesDimensions: onDocument(rasters.getAllPagesDimensions),
   getAllPagesData: onDocument(rasters.getAllPagesData),
-  getDetailScales: onDocument(getDetailScales),
+  getPageDrawings: onDocument(getPageDrawings),
   setPageViewport: onDocument(setPageViewport),
   rasterizePage,
   encodePage,

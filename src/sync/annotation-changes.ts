@@ -15,6 +15,7 @@ import {
   withHistory,
 } from '@/documents/annotations/history'
 import { canvasAnnotationsPagesCommands } from './apply-commands'
+import { withDetailScale } from './detail-scales'
 import { joinSteps } from './joined-steps'
 import { remapHistoryIds, splitChanges } from './split-changes'
 import { validateChanges } from './validate-changes'
@@ -120,5 +121,9 @@ export async function commitAnnotationChanges(
     throw failure
   }
   const key = historyKeyOf(documentKey, changes)
-  return canvasAnyAnnotationsChange(key, { documentKey: key, changes, ...options }, history)
+  return canvasAnyAnnotationsChange(
+    key,
+    { documentKey: key, changes: changes.map(withDetailScale), ...options },
+    history,
+  )
 }

@@ -1,3 +1,4 @@
+import type { EdgeRect } from '@/core/geometry/rectangles'
 import { formatDecimals } from '@/core/values/number-format'
 import {
   convertLength,
@@ -39,6 +40,14 @@ export interface MeasurementScale extends Partial<Calibration> {
   /** The layer that a scale of a PDF file belongs to. */
   readonly layer?: string
   readonly displayUnit?: UnitId
+}
+
+/** What a page's file says of the drawings on it. */
+export interface PageDrawings {
+  /** Where they overlap, the last one holds. */
+  readonly drawings: readonly { readonly box: EdgeRect; readonly scale: MeasurementScale }[]
+  /** The page's main scale is one that a user chose before the file was saved. */
+  readonly isScaleChosen: boolean
 }
 
 type ScaleCategory = 'standardMetric' | 'standardImperial' | 'custom' | 'recent'

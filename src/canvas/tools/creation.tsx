@@ -19,6 +19,7 @@ import { toArray } from '@/core/values/lists'
 import { getAnnotation, nextZOrder } from '@/documents/annotations/collection'
 import { canvasPageSelectionSet } from '@/documents/annotations/selection'
 import { hasWorkInHand } from '@/documents/annotations/unfinished-work'
+import { findDetailScale, isScaleChosen } from '@/documents/store/page-drawings'
 import { getPageScale, getPendingOrDefaultScale, resolveScale } from '@/documents/store/page-scales'
 import {
   canvasPageAnnotationsCreate,
@@ -275,10 +276,13 @@ export function dragToCreate(
   }
 }
 
-/** The scale that the first measurement of a page will get is chosen before the page has one. */
+/** Drawings on the page may have scales of their own, and the one for its first measurement is chosen before it has any. */
 const selectLiveScale =
-  (pageKey: PageKey) =>
+  (pageKey: PageKey, annotation: AnnotationRecord) =>
   (state: RootState): MeasurementScale | undefined => {
+    if (!isMeasurementAnnotation(annotation)) return undefined
+    const detail = isScaleChosen(state, pageKey) ? undefined : findDetailScale(state, pageKey, annotation)
+    if (detail) return detail
     const choice = getPageScale(state, pageKey.pageId) ? null : getPendingOrDefaultScale(pageKey)(state)
     if (!choice) return undefined
     if (choice.kind === 'preset') return resolveScale(state, pageKey, choice.presetScaleId)
@@ -295,8 +299,8 @@ interface UnfinishedMarkupProps {
 }
 
 function UnfinishedMarkup({ annotation, pageKey, withOutline, invalidPoint }: UnfinishedMarkupProps) {
-  const scale = useStoreSelector(selectLiveScale(pageKey), deepEqual)
-  const shown = scale && isMeasurementAnnotation(annotation) ? { ...annotation, scale } : annotation
+  const scale = useStoreSelector(selectLiveScale(pageKey, annotation), deepEqual)
+  const shown = scale ? { ...annotation, scale } : annotation
   return (
     <g className="pointer-events-none">
       <AnnotationRenderer

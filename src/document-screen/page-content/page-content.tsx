@@ -17,6 +17,7 @@ import { can } from '@/documents/store/role-permissions'
 import { getUsersColor } from '@/documents/store/viewer-state'
 import { getDocumentRole } from '@/documents/worker/open-documents'
 import { isToolRefused } from '../document-canvas/tool-rights'
+import { usePageDrawings } from './page-drawings'
 import { usePageSync } from './page-sync'
 import { TextHighlights } from './text-highlights'
 
@@ -52,6 +53,7 @@ function PageTool({ pageKey, pageIndex, viewportIndex, dimensions }: PageContent
   const role = useStoreSelector(getDocumentRole(pageKey))
   const document = useContext(DocumentHandleContext)
   const menu = useCanvasContextMenu()
+  usePageDrawings(pageKey, pageIndex)
   const Tool = toolName && PAGE_TOOL_COMPONENTS[toolName]
   if (!Tool) return null
   const page = { pageId: pageKey, pageIndex, viewportIndex, dimensions, document }

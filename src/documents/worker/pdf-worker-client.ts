@@ -230,7 +230,7 @@ export async function sdkSnapshotPage(...args: Parameters<typeof snapshotPage>):
 
 export const sdkDuplicateDocumentPage = pageCall(pdfSdkClient.duplicateDocumentPage)
 export const sdkAddNewPage = documentCall(pdfSdkClient.addNewPage)
-export const sdkGetDetailScales = pageCall(pdfSdkClient.getDetailScales)
+export const sdkGetPageDrawings = pageCall(pdfSdkClient.getPageDrawings)
 export const sdkSnapToPagePoints = pageCall(pdfSdkClient.snapToPagePoints)
 export const sdkFindPageCorners = pageCall(pdfSdkClient.findPageCorners)
 export const sdkGetPageText = pageCall(pdfSdkClient.getPageText)

@@ -4,7 +4,7 @@ import { EngineDocument } from '@/engine/document'
 import { loadNodeEngine } from '@/engine/node-engine'
 import { name } from '@/engine/objects/values'
 import { samplePdf } from '@/engine/sample-pdf'
-import { getDetailScales, readPageMeasurementScale, setPageViewport } from './measure-dictionaries'
+import { getPageDrawings, readPageMeasurementScale, setPageViewport } from './measure-dictionaries'
 import { readPdfAnnotation } from './reading'
 
 beforeAll(loadNodeEngine)
@@ -50,7 +50,9 @@ describe('the scale of a page', () => {
         .map((viewport) => viewport.dictionary('Measure')?.dictionaries('X')[0]?.number('C'))
     const expected = [undefined, expect.closeTo((50 * 0.0254) / 72), expect.closeTo((10 * 25.4) / 72)]
     expect(factorsOf()).toEqual(expected)
-    expect(getDetailScales(document, 0)).toMatchObject([{ factor: expect.closeTo(10) }])
+    expect(getPageDrawings(document, 0).drawings.filter(({ scale }) => scale.isOfDetail)).toMatchObject([
+      { scale: { factor: expect.closeTo(10) } },
+    ])
     setPageViewport(document, 0, { ...PLAN, title: 'again' })
     expect(factorsOf()).toEqual(expected)
 
@@ -93,6 +95,19 @@ describe('the scale of a page', () => {
       ],
     ])('is %s', async (_, parts, scale) => {
       expect(readPageMeasurementScale(await open(...parts), 0)).toMatchObject(scale)
+    })
+
+    it('is replaced by a chosen one, twice, while its details stay', async () => {
+      const document = await open(paper, part('9 9 199 199', 100 * MM), part('9 200 99 280', 10 * MM))
+      const look = () => {
+        const { drawings, isScaleChosen } = getPageDrawings(document, 0)
+        return [isScaleChosen, ...drawings.map(({ scale }) => [scale.factor, scale.isOfDetail])]
+      }
+      expect(look()).toEqual([false, [100, undefined], [10, true]])
+      for (const factor of [50, 20]) {
+        setPageViewport(document, 0, { ...PLAN, factor })
+        expect(look()).toEqual([true, [factor, undefined], [10, true]])
+      }
     })
   })
 

@@ -1,7 +1,7 @@
 // Scales as PDF files hold them: a "Measure" dictionary on a measurement, and one on the page for everything else that
 // is measured there.
 
-import { formatScaleRatioLabel, type MeasurementScale } from '@/annotations/measurement/scales'
+import { formatScaleRatioLabel, type MeasurementScale, type PageDrawings } from '@/annotations/measurement/scales'
 import { isMeasurementUnit, isUnitless, pspToUnit, type UnitId } from '@/annotations/measurement/units'
 import { type EdgeRect, rectArea, rectCenter, rectContainsPoint } from '@/core/geometry/rectangles'
 import { roundTo, roundToDigits } from '@/core/values/numbers'
@@ -213,11 +213,16 @@ function readDetails(page: EnginePage): ScaledPart[] {
 export const readPageMeasurementScale = (document: EngineDocument, pageIndex: number): MeasurementScale | null =>
   mainScale(readScaledParts(document.page(pageIndex)))
 
-/** Each once. */
-export const getDetailScales = (document: EngineDocument, pageIndex: number): MeasurementScale[] =>
-  readDetails(document.page(pageIndex))
-    .map(({ scale }) => scale)
-    .filter((scale, index, all) => all.findIndex((other) => isSameRatio(scale, other)) === index)
+export function getPageDrawings(document: EngineDocument, pageIndex: number): PageDrawings {
+  const parts = readScaledParts(document.page(pageIndex))
+  const main = largestOf(parts)
+  if (!main) return { drawings: [], isScaleChosen: false }
+  const drawings = parts.map(({ box, scale }) => {
+    const { scale: found } = [main, ...parts].find((part) => isSameRatio(part.scale, scale)) ?? main
+    return { box, scale: found === main.scale ? found : { ...found, isOfDetail: true } }
+  })
+  return { drawings, isScaleChosen: main.viewport.dictionary('Measure')?.has(PRIVATE_KEYS.scale) === true }
+}
 
 interface AnnotationPlace {
   readonly document: EngineDocument

@@ -1,16 +1,14 @@
-import { useContext } from 'react'
 import { formatScaleRatioLabel, getPresetScale, type MeasurementScale } from '@/annotations/measurement/scales'
 import { useThrottledViewportScale } from '@/canvas/viewport/current-page'
 import { useViewport } from '@/canvas/viewport/viewport-context'
-import { useAsyncValue } from '@/core/hooks/values'
 import { useStoreSelector } from '@/core/store/access'
+import type { RootState } from '@/core/store/root-state'
 import type { DocumentKey, PageKey } from '@/core/values/document-keys'
 import { uniqueValues } from '@/core/values/lists'
-import { DocumentHandleContext } from '@/documents/opening/document-handle'
+import { getPageDrawings } from '@/documents/store/page-drawings'
 import type { PageScale } from '@/documents/store/page-scales'
 import { can } from '@/documents/store/role-permissions'
 import { getDocumentRole } from '@/documents/worker/open-documents'
-import { sdkGetDetailScales } from '@/documents/worker/pdf-worker-client'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { translate } from '@/ui/messages/lookup'
@@ -28,19 +26,17 @@ function pageScaleLabel(scale: PageScale): string {
   return getPresetScale(presetScaleId)?.title ?? ratio
 }
 
-/** Drawings beside the page's main one may have scales of their own, by which nothing new is measured. */
-function useOtherRatios(pageKey: PageKey | undefined, scale: PageScale | undefined): string {
-  const document = useContext(DocumentHandleContext)
-  const index = pageKey && scale ? pageKey.page - 1 : undefined
-  const { value: details } = useAsyncValue(
-    () => (document && index !== undefined ? sdkGetDetailScales(document, index) : []),
-    [document, index, pageKey?.pageId],
-  )
-  const own = scale && ratioOf(scale)
-  return uniqueValues((details ?? []).map(ratioOf))
-    .filter((ratio) => ratio && ratio !== own)
-    .join(', ')
-}
+/** Drawings beside the page's main one may have scales of their own. */
+const selectOtherRatios =
+  (pageKey: PageKey | undefined, scale: PageScale | undefined) =>
+  (state: RootState): string => {
+    const drawings = scale ? (getPageDrawings(state, pageKey?.pageId)?.drawings ?? []) : []
+    const details = drawings.filter((drawing) => drawing.scale.isOfDetail).map((drawing) => ratioOf(drawing.scale))
+    const own = scale && ratioOf(scale)
+    return uniqueValues(details)
+      .filter((ratio) => ratio && ratio !== own)
+      .join(', ')
+  }
 
 const LINE = 1.5
 const TICK = 6
@@ -69,7 +65,7 @@ const BAR =
 export function PageScaleBar({ documentKey }: { readonly documentKey: DocumentKey }) {
   const { pageKey, scale } = useVisibleScale(useViewport(), documentKey)
   const canMarkup = can('document/markup', useStoreSelector(getDocumentRole(documentKey)))
-  const others = useOtherRatios(pageKey, scale)
+  const others = useStoreSelector(selectOtherRatios(pageKey, scale))
   if (!pageKey || !scale) return null
   const label = pageScaleLabel(scale)
   const warning = others && `Other parts of the page have ${others}`

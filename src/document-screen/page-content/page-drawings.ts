@@ -1,0 +1,29 @@
+import { useContext, useEffect } from 'react'
+import { isUnitless } from '@/annotations/measurement/units'
+import { getState, useStoreSelector } from '@/core/store/access'
+import { isPdfDocumentKey, type PageKey } from '@/core/values/document-keys'
+import { DocumentHandleContext } from '@/documents/opening/document-handle'
+import { setPageDrawings } from '@/documents/store/page-drawings'
+import { getPageScale, setPageScales } from '@/documents/store/page-scales'
+import { sdkGetPageDrawings } from '@/documents/worker/pdf-worker-client'
+
+/** Whoever measures on the page needs to know which drawings there have scales of their own. */
+export function usePageDrawings(pageKey: PageKey, pageIndex: number): void {
+  const document = useContext(DocumentHandleContext)
+  const { documentId, pageId } = pageKey
+  // Without any scale in its file, a page has none before somebody measures there.
+  const isScaled = useStoreSelector((state) => isPdfDocumentKey(pageKey) && getPageScale(state, pageId) !== undefined)
+  useEffect(() => {
+    if (!isScaled || !document) return
+    const find = async () => {
+      const found = await sdkGetPageDrawings(document, pageIndex)
+      if (found.drawings.some(({ scale }) => scale.isOfDetail)) setPageDrawings(pageId, found)
+      const main = found.drawings.find(({ scale }) => !scale.isOfDetail)?.scale
+      const known = getPageScale(getState(), pageId)
+      // Earlier versions took the scale of the sheet, which has no unit, for that of its drawings.
+      const isMisread = known && !known.isChosen && isUnitless(known.unit) && main && !isUnitless(main.unit)
+      if (isMisread) setPageScales([{ ...main, documentId, pageId }])
+    }
+    find().catch((failure) => console.warn('Reading the scales of a page failed', failure))
+  }, [isScaled, document, documentId, pageId, pageIndex])
+}
