@@ -43,6 +43,8 @@ async function draw(font: string): Promise<string> {
 const smallCapital = (descriptor: number) =>
   `/BaseFont/Any/FontDescriptor ${descriptor} 0 R/Encoding<</Differences[65/a.sc]>>`
 const WIDTHS = `/FirstChar 32/LastChar 98/Widths[${'500 '.repeat(66)}600]`
+/** Of a space, "A", "a" and "b", the only ones that are written */
+const TIMES_WIDTHS = `/FirstChar 32/LastChar 98/Widths[250 ${'722 '.repeat(64)}500 556]`
 
 it.each([
   [
@@ -61,9 +63,19 @@ it.each([
     `/Subtype/Type1${smallCapital(1002)}${WIDTHS}`,
   ],
   [
-    'draws bold what is missing and bold',
+    'draws bold what is missing and bold, each letter in its own room',
     `/Subtype/TrueType/BaseFont/Arial-Black/FontDescriptor 1001 0 R${WIDTHS}`,
-    `/Subtype/TrueType/BaseFont/Arial-Bold/FontDescriptor 1001 0 R${WIDTHS}`,
+    `/Subtype/TrueType/BaseFont/Arial,#20Bold/FontDescriptor 1001 0 R${WIDTHS}`,
+  ],
+  [
+    'knows fonts whose names have blanks',
+    `/Subtype/TrueType/BaseFont/Times#20New#20Roman,Bold/FontDescriptor 1001 0 R${TIMES_WIDTHS}`,
+    `/Subtype/TrueType/BaseFont/TimesNewRoman,Bold/FontDescriptor 1001 0 R${TIMES_WIDTHS}`,
+  ],
+  [
+    'goes by the name where a file describes all its fonts alike',
+    `/Subtype/TrueType/BaseFont/TimesBold/FontDescriptor 1001 0 R${TIMES_WIDTHS}`,
+    `/Subtype/TrueType/BaseFont/Times-Bold/FontDescriptor 1001 0 R${TIMES_WIDTHS}`,
   ],
 ])('%s', async (_name, misread, plain) => {
   expect(await draw(misread)).toBe(await draw(plain))

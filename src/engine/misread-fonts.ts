@@ -38,22 +38,29 @@ function kindOf(font: PdfDictionary): PdfFields | undefined {
 const FLAGS = { fixed: 1, serif: 2, italic: 64, bold: 1 << 18 }
 const BOLD = 600
 
-/** Those whose style PDFium reads from the name. */
+/** Those whose style PDFium reads from the name, with or without blanks in it. */
 const KNOWN_FACES =
-  /^(Arial|Helvetica|Times|TimesNewRoman|Courier|CourierNew)(PS)?(MT)?([-,](Bold|Italic|Oblique)+(MT)?)?$/
+  /^(Arial|Helvetica|Times(?!,)|TimesNewRoman|Courier|CourierNew)(PS)?(MT)?([-,](Bold|Italic|Oblique)+(MT)?)?$/
 
-/** The font that stands in for a bold or slanted one: PDFium would take one that is neither. */
+/**
+ * The font that stands in for a bold or slanted one: PDFium would take one that is neither. The blank makes it fit each
+ * letter into the room of the missing one. By their plain names, it takes fonts for the very ones, and letters overlap.
+ */
 function standInFor(font: PdfDictionary): Name | undefined {
   const face = (font.name('BaseFont') ?? '').replace(/^[A-Z]{6}\+/, '')
   const descriptor = font.dictionary('FontDescriptor')
-  if (!descriptor || hasFontFile(font) || KNOWN_FACES.test(face) || hasOwnLetters(face)) return undefined
+  if (!descriptor || hasFontFile(font) || KNOWN_FACES.test(face.replaceAll(' ', '')) || hasOwnLetters(face)) {
+    return undefined
+  }
   const flags = descriptor.number('Flags') ?? 0
   const isBold = /bold|black|heavy/i.test(face) || flags & FLAGS.bold || (descriptor.number('FontWeight') ?? 0) >= BOLD
   const isItalic = /italic|oblique/i.test(face) || flags & FLAGS.italic || descriptor.number('ItalicAngle')
   if (!isBold && !isItalic) return undefined
-  const isSerif = !(flags & FLAGS.fixed) && flags & FLAGS.serif
-  const family = isSerif ? 'Times' : flags & FLAGS.fixed ? 'Courier' : 'Helvetica'
-  return name(`${family}-${isBold ? 'Bold' : ''}${isItalic ? (isSerif ? 'Italic' : 'Oblique') : ''}`)
+  // Many files describe all their fonts alike: the name says more.
+  const isFixed = /^Courier/i.test(face) || flags & FLAGS.fixed
+  const isSerif = /^Times/i.test(face) || flags & FLAGS.serif
+  const family = isFixed ? 'CourierNew' : isSerif ? 'TimesNewRoman' : 'Arial'
+  return name(`${family}, ${isBold ? 'Bold' : ''}${isItalic ? 'Italic' : ''}`)
 }
 
 /** Has a font drawn as other programs do. */
