@@ -1,5 +1,6 @@
 import { type Quad, quadToRect, rectToQuad, transformRectToQuad } from '@/core/geometry/quads'
 import { orderRunsByLevel } from '@/core/text/bidi'
+import { toTypedSigns } from '@/core/text/search-text'
 import type { EngineDocument } from '@/engine/document'
 import type { PdfDictionary } from '@/engine/objects/values'
 import type { EnginePage } from '@/engine/page'
@@ -9,7 +10,8 @@ import { type LineLetter, readTextLines, type TextLine } from './text-lines'
 
 interface WordLetter {
   readonly text: string
-  readonly small: string
+  /** As somebody types it, small unless case counts */
+  readonly typed: string
   readonly letter: LineLetter
   readonly line: TextLine
 }
@@ -25,12 +27,12 @@ interface Word {
 const UNSPACED = String.raw`\p{scx=Han}\p{scx=Hiragana}\p{scx=Katakana}\p{scx=Thai}\p{scx=Lao}\p{scx=Khmer}\p{scx=Myanmar}`
 const IS_UNSPACED = new RegExp(`[${UNSPACED}]`, 'u')
 const WORDS = new RegExp(`[${UNSPACED}]|[^${UNSPACED}]+`, 'gu')
-const HYPHEN = /^[-\u2010]$/
+const HYPHEN = /^[-\u2010\u2011]$/
 /** A hyphen at the end of a line parts a word that goes on in letters of the same kind. */
-const PARTED_WORD = /^(\p{Ll}[-\u2010]\p{Ll}|\p{Lu}[-\u2010]\p{Lu})$/u
+const PARTED_WORD = /^(\p{Ll}[-\u2010\u2011]\p{Ll}|\p{Lu}[-\u2010\u2011]\p{Lu})$/u
 const isUnspaced = (text = '') => text > '\u0e00' && IS_UNSPACED.test(text)
 
-function readWords(lines: readonly TextLine[]): Word[] {
+function readWords(lines: readonly TextLine[], { caseSensitive }: SearchOptions): Word[] {
   const words: Word[] = []
   let letters: WordLetter[] = []
   const endWord = (isJoined: boolean) => {
@@ -50,7 +52,8 @@ function readWords(lines: readonly TextLine[]): Word[] {
         continue
       }
       if (isUnspaced(text) || isUnspaced(letters.at(-1)?.text)) endWord(true)
-      letters.push({ text, small: text.toLowerCase(), letter, line })
+      const typed = toTypedSigns(text)
+      letters.push({ text, typed: caseSensitive ? typed : typed.toLowerCase(), letter, line })
     }
   }
   endWord(false)
@@ -78,9 +81,9 @@ interface Match {
   readonly text: string
 }
 
-function matchWord(word: Word, query: string, { caseSensitive, wholeWord }: SearchOptions): Match | undefined {
+function matchWord(word: Word, query: string, { wholeWord }: SearchOptions): Match | undefined {
   for (const letters of formsOf(word)) {
-    const texts = letters.map(({ text, small }) => (caseSensitive ? text : small))
+    const texts = letters.map(({ typed }) => typed)
     const text = texts.join('')
     for (let at = text.indexOf(query); at >= 0; at = text.indexOf(query, at + 1)) {
       let position = 0
@@ -128,12 +131,15 @@ function surroundings(words: readonly Word[], index: number, matches: readonly M
   return text
 }
 
-/** Only what no two programs write differently: neither accents nor hyphens nor brackets, and no breaks. */
+/**
+ * Only what no two programs write differently: neither accents nor hyphens nor brackets, and no breaks. Some apostrophes
+ * are letters, but modify others.
+ */
 const toLetters = (text: string) =>
   text
     .normalize('NFD')
     .toUpperCase()
-    .replace(/[^\p{L}\p{N}]+/gu, '')
+    .replace(/[^\p{L}\p{N}]+|\p{Lm}/gu, '')
 
 /** Most pages hold nothing of what is searched: these need no second look, however long the user goes on typing. */
 const lettersOfPages = new WeakMap<PdfDictionary, { readonly revision: number; readonly letters: string }>()
@@ -154,14 +160,14 @@ export function searchPage(
   query: string,
   options: SearchOptions = {},
 ): SearchHit[] | null {
-  const trimmed = query.normalize('NFC').trim()
+  const trimmed = toTypedSigns(query.normalize('NFC')).trim()
   if (!trimmed) return null
   const page = document.page(pageIndex)
-  const wanted = trimmed.split(' ').flatMap((part) => part.match(WORDS) ?? [''])
+  const wanted = trimmed.split(/\s/).flatMap((part) => part.match(WORDS) ?? [''])
   const letters = lettersOf(page)
   if (!wanted.every((word) => letters.includes(toLetters(word)))) return null
 
-  const words = readWords(readTextLines(page))
+  const words = readWords(readTextLines(page), options)
   const queries = options.caseSensitive ? wanted : wanted.map(toSmall)
   const hits: SearchHit[] = []
   for (let index = 0; index + queries.length <= words.length; index++) {

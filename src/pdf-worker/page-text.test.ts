@@ -9,11 +9,16 @@ beforeAll(loadNodeEngine)
 
 /**
  * /F2 has Hebrew letters from "a", brackets as they look, digits, and "X" for two Arabic letters drawn as one. /F3 has
- * Chinese ones and their brackets.
+ * Chinese ones and their brackets, /F4 a hyphen at which no line should end.
  */
 const FONTS = {
-  inherited: '/MediaBox[0 0 400 300]/Resources<</Font<</F1 3 0 R/F2 1000 0 R/F3 1002 0 R>>>>',
+  inherited: '/MediaBox[0 0 400 300]/Resources<</Font<</F1 3 0 R/F2 1000 0 R/F3 1002 0 R/F4 1004 0 R>>>>',
   objects: {
+    1004: '<</Type/Font/Subtype/Type1/BaseFont/Helvetica/ToUnicode 1005 0 R>>',
+    1005: [
+      '',
+      '/CMapName/X def begincmap 1 begincodespacerange<00><ff>endcodespacerange 1 beginbfchar<2d><2011>endbfchar endcmap',
+    ],
     1002: '<</Type/Font/Subtype/Type1/BaseFont/Helvetica/ToUnicode 1003 0 R>>',
     1003: [
       '',
@@ -129,6 +134,24 @@ test.each([
     expect(hits).toEqual(
       found.map((text) => expect.objectContaining({ ambient_str: expect.stringContaining(`${text} `) })),
     )
+})
+
+test.each([
+  ["tenant's", 'tenant’s'],
+  ['tenant’s', 'tenant’s'],
+  ['"home"', '“home”'],
+  ['5-6', '5–6'],
+  ['5*6', undefined],
+  ['compensation', 'compensation'],
+  ['compen-sation', 'compen‑sation'],
+  ['\u00ad', undefined],
+])('finds %s as it is typed, and quotes it as it stands: %s', async (query, found) => {
+  const text = '(The tenant\\222s \\223home\\224, 5\\2266, for a compen) Tj /F4 10 Tf (-) Tj T* (sation) Tj'
+  const document = await open(`BT /F1 10 Tf 12 TL 20 200 Td ${text} ET`)
+  for (const options of [{}, { caseSensitive: true, wholeWord: true }]) {
+    const hits = searchPage(document, 0, query, options)
+    expect(hits?.map(({ ambient_str }) => ambient_str)).toEqual(found && [expect.stringContaining(found)])
+  }
 })
 
 test('marks what it found line by line, and quotes what stands around', async () => {

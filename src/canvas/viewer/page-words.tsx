@@ -16,7 +16,7 @@ interface Piece {
 const NO_TEXT: readonly Piece[] = [{ text: 'This page has no text. It may be a picture.' }]
 
 /** A hyphen at the end of a line, and the rest of its word: letters of one kind */
-const PARTED_WORD = /(?:(?<=\p{Ll})[-\u2010]\n(?=\p{Ll})|(?<=\p{Lu})[-\u2010]\n(?=\p{Lu}))(\S+)\s?/gu
+const PARTED_WORD = /(?:(?<=\p{Ll})[-\u2010\u2011]\n(?=\p{Ll})|(?<=\p{Lu})[-\u2010\u2011]\n(?=\p{Lu}))(\S+)\s?/gu
 
 /** The browser lays them out within a frame; plans have thousands. */
 const MOST_LINES = 100

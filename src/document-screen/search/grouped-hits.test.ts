@@ -21,6 +21,7 @@ it.each([
   ['C++', { caseSensitive: true }, 'in C++ or c++', ['C++']],
   ['cat', { wholeWord: true }, 'concatenate the cat', ['cat']],
   ['topic 7 ', {}, '4: topics 17 - brown', ['topics 17']],
+  ['Ann\'s "A-1"', {}, 'to Ann’s “A–1” plan', ['Ann’s “A–1”']],
   ['über', { wholeWord: true }, 'darüber über', ['über']],
 ])('finds %s with %o', (text, options, line, found) => {
   const pieces = line.split(buildSearchRegexp(text, options) ?? '')

@@ -1,3 +1,4 @@
+import { toTypedPattern } from '@/core/text/search-text'
 import type { HitPlace, SearchResults } from '@/documents/opening/text-search'
 import type { SearchHit, SearchOptions } from '@/pdf-worker/contract'
 
@@ -42,7 +43,7 @@ export function buildSearchRegexp(text: string | undefined, options: SearchOptio
   const { caseSensitive, wholeWord } = options ?? {}
   // As the search finds them: "topic 7" also in "topics 17"
   const between = wholeWord ? String.raw`\s+` : String.raw`\S*\s+\S*?`
-  const escaped = `(${words.map((word) => word.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')).join(between)})`
+  const escaped = `(${words.map(toTypedPattern).join(between)})`
   // The browser's own word boundary knows English letters only.
   const inWord = String.raw`[\p{L}\p{N}_]`
   return new RegExp(wholeWord ? `(?<!${inWord})${escaped}(?!${inWord})` : escaped, caseSensitive ? 'gu' : 'giu')
