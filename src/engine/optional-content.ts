@@ -5,6 +5,9 @@ import { name, PdfDictionary, type PdfInput, type PdfValue } from './objects/val
 /** Survives renumbering, unlike an object number. */
 const ID_KEY = '__QLOcgUniqueId'
 
+/** Of the layer that one variant of a sheet shows and another hides, the second one to come */
+const otherId = (id: string) => derivedId(`other ${id}`)
+
 /** One layer of the file. */
 export class EngineLayerGroup {
   constructor(
@@ -66,6 +69,8 @@ export interface LayerNode {
 /** The layers of a document. */
 export class OptionalContent {
   private readonly groupOf = new Map<PdfDictionary, EngineLayerGroup>()
+  /** The user has decided whether they are seen, on whichever pages. */
+  private readonly added = new Set<PdfDictionary>()
 
   constructor(private readonly store: ObjectStore) {}
 
@@ -157,7 +162,39 @@ export class OptionalContent {
 
   /** Makes a layer that the tree doesn't list yet. */
   add(title: string, id = newId()): EngineLayerGroup {
-    return this.adopt(this.store.add({ Type: name('OCG'), Name: title, [ID_KEY]: id }))
+    const dictionary = this.store.add({ Type: name('OCG'), Name: title, [ID_KEY]: id })
+    this.added.add(dictionary)
+    return this.adopt(dictionary)
+  }
+
+  /**
+   * What stands for layers of another document here. Variants of one sheet have the same ones, but what is hidden in one and
+   * shown in the other isn't one layer: else a page would lack what only the other one had hidden.
+   */
+  findTwins(others: readonly EngineLayerGroup[]): ReadonlyMap<EngineLayerGroup, EngineLayerGroup> {
+    const known = new Map(this.groups.map((group) => [group.id, group]))
+    known.delete(undefined)
+    const twins = new Map<EngineLayerGroup, EngineLayerGroup>()
+    if (!known.size) return twins
+    for (const other of others) {
+      const candidates = other.id ? [known.get(other.id), known.get(otherId(other.id))] : []
+      const twin = candidates.find(
+        (group) => group && (this.added.has(group.dictionary) || group.isVisible === other.isVisible),
+      )
+      if (twin) twins.set(other, twin)
+    }
+    return twins
+  }
+
+  /** Gives a layer that comes with a page an id and a name of its own, if another one has them already. */
+  tellApart(dictionary: PdfDictionary) {
+    const { id, name: title } = this.wrap(dictionary)
+    if (!id || !this.find(id)) return
+    const names = new Set(this.groups.map((group) => group.name))
+    let copy = 2
+    while (names.has(`${title} (${copy})`)) copy++
+    dictionary.set(ID_KEY, otherId(id))
+    dictionary.set('Name', `${title} (${copy})`)
   }
 
   /** Lists a layer that came with a page of another document. */

@@ -3,6 +3,8 @@ import { readOutline, readTarget } from './destinations'
 import { EngineDocument } from './document'
 import { loadNodeEngine } from './node-engine'
 import { nameOf } from './objects/values'
+import type { LayerNode } from './optional-content'
+import type { EnginePage } from './page'
 import { readPageLabels } from './page-labels'
 import { fontFileOf } from './page-resources'
 import { samplePdf } from './sample-pdf'
@@ -45,6 +47,48 @@ it('takes pages over one by one with what they share, and their links lead on', 
     [],
   ]
   expect(targets).toEqual([...destinations(0), ...destinations(3)])
+})
+
+it('a layer that one variant of a sheet hides and another shows is two; what they agree on stays one', async () => {
+  const variant = (hidden: string) =>
+    samplePdf([{ entries: '/Resources<</Properties<</W 1000 0 R/D 1001 0 R/M 1002 0 R>>>>' }], {
+      catalog: `/OCProperties<</OCGs[1000 0 R 1001 0 R]/D<</Order[1000 0 R[1001 0 R]]/OFF[${hidden}]>>>>`,
+      objects: {
+        1000: '<</Type/OCG/Name(Walls)/__QLOcgUniqueId(walls)>>',
+        1001: '<</Type/OCG/Name(Doors)/__QLOcgUniqueId(doors)>>',
+        1002: '<</Type/OCMD/OCGs[1001 0 R]>>',
+      },
+    })
+  const target = await EngineDocument.create()
+  for (const hidden of ['1001 0 R', '', '1001 0 R', '']) {
+    const source = await EngineDocument.open(variant(hidden))
+    target.insertPages(target.pageCount, source.pages)
+    source.close()
+  }
+
+  const saved = await EngineDocument.open(target.save())
+  const layersOf = (page: EnginePage) => {
+    const properties = page.dictionary.dictionary('Resources')?.dictionary('Properties')
+    const [member] = properties?.dictionary('M')?.dictionaries('OCGs') ?? []
+    return [properties?.dictionary('W'), properties?.dictionary('D'), member].map((layer) => {
+      const group = saved.layers.findByDictionary(layer)
+      return `${group?.name}${group?.isVisible ? '' : ', hidden'}`
+    })
+  }
+  const hiding = ['Walls', 'Doors, hidden', 'Doors, hidden']
+  const showing = ['Walls', 'Doors (2)', 'Doors (2)']
+  expect(saved.pages.map(layersOf)).toEqual([hiding, showing, hiding, showing])
+  const namesOf = ({ group, children }: LayerNode): unknown => [group?.name, ...children.map(namesOf)]
+  expect(saved.layers.tree.map(namesOf)).toEqual([['Walls', ['Doors'], ['Doors (2)']]])
+  expect(new Set(saved.layers.groups.map(({ id }) => id)).size).toBe(3)
+})
+
+it('what the user has decided of a layer holds on the pages of all files', async () => {
+  const source = await EngineDocument.open(sourceFile())
+  const target = await EngineDocument.create()
+  target.layers.add('Walls', 'walls').isVisible = false
+  target.insertPages(0, source.pages)
+  expect(target.layers.groups.map(({ isVisible }) => isVisible)).toEqual([false])
 })
 
 it('keeps what was filled into two copies of one form apart', async () => {

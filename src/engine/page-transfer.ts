@@ -132,18 +132,14 @@ export class PageTransfer {
 
   /** Pages of one document may come from several files, each of which has its layers. */
   private joinLayers() {
-    const known = new Map(this.target.layers.groups.map((group) => [group.id, group.dictionary]))
-    known.delete(undefined)
-    if (!known.size) return
-    for (const { id, dictionary } of this.source.layers.groups) {
-      const twin = known.get(id)
-      if (twin) this.copier.link(dictionary, twin)
-    }
+    const fresh = this.source.layers.groups.filter(({ dictionary }) => !this.copier.twinOf(dictionary))
+    for (const [group, twin] of this.target.layers.findTwins(fresh)) this.copier.link(group.dictionary, twin.dictionary)
   }
 
   private takeLayers() {
     if (!this.copier.layers.size) return
     for (const [original, layer] of this.copier.layers) {
+      this.target.layers.tellApart(layer)
       this.target.layers.adopt(layer, this.source.layers.findByDictionary(original)?.isVisible ?? true)
       this.target.layers.followRulesOf(this.source.layers, original, layer)
     }
