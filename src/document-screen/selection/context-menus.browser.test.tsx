@@ -160,6 +160,22 @@ test('a note is kept when the user goes on elsewhere, and not when its window is
   await vi.waitFor(() => expect(markups()).toMatchObject([{ content: 'New' }]))
 })
 
+test('a comment on marked words begins below them, and goes on where it ended', async () => {
+  await open([box('a', 100, { type: 'textHighlight', content: 'work schedule.' })], ['a'])
+  const note = () => page.getByRole('textbox', { name: 'Note' })
+  const write = async (keys: string) => {
+    await page.getByRole('button', { name: 'Note', exact: true }).click()
+    await expect.element(note()).toHaveFocus()
+    await userEvent.keyboard(keys)
+    await page.getByRole('button', { name: 'Save' }).click()
+    await expect.element(note()).not.toBeInTheDocument()
+    return markups()[0]?.content
+  }
+  expect(await write('x{Backspace}')).toBe('work schedule.')
+  expect(await write('Please')).toBe('work schedule.\nPlease')
+  expect(await write(' check')).toBe('work schedule.\nPlease check')
+})
+
 test('the arrows walk along the bar, past its lines', async () => {
   await open([box('a', 100)], ['a'])
   const button = (name: string) => page.getByRole('button', { name, exact: true })

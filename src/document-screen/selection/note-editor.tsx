@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
+import { isTextMarkupType } from '@/annotations/kinds'
 import { type AnnotationRecord, flattenIfReference, isReferenceAnnotation } from '@/annotations/records'
 import { useUnfinishedWork } from '@/canvas/interaction/unfinished-work'
 import { useLeaving } from '@/core/hooks/leaving'
@@ -23,9 +24,17 @@ interface NoteEditorProps {
   readonly onSave: (note: string, before: string, step: string) => void
 }
 
+/** What marks words of the page holds them, line by line; what somebody says of them begins below. */
+function beginNote(note: string, { type, geometry }: AnnotationRecord): string {
+  const markedLines = geometry?.filter((command) => command.type === 'M').length ?? 0
+  return isTextMarkupType(type) && note.split('\n').length <= markedLines ? `${note}\n` : note
+}
+
 /** The words of a markup, of as many lines as it needs, in a popover */
 export function NoteEditor({ label, placeholder, note, markup, isDone, onSave }: NoteEditorProps) {
-  const { text, write, written } = useWrittenText(note)
+  const { text: typed, write, written } = useWrittenText(note, beginNote(note, markup))
+  // The line that was begun for a comment isn't one.
+  const text = isTextMarkupType(markup.type) ? typed.replace(/\n$/, '') : typed
   const field = useRef<HTMLTextAreaElement>(null)
   useEffect(() => {
     isDone.current = false
@@ -75,7 +84,7 @@ export function NoteEditor({ label, placeholder, note, markup, isDone, onSave }:
           aria-label={label}
           placeholder={placeholder}
           className="h-25 resize-none text-sm"
-          value={text}
+          value={typed}
           onValueChange={write}
           onKeyDown={(event) => {
             if (event.key !== 'Enter' || !(event.metaKey || event.ctrlKey)) return

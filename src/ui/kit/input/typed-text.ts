@@ -40,12 +40,12 @@ export function useTypedText(onCommit: (text: string) => void) {
 
 /**
  * For a small window whose text counts with its last button. Others may change it meanwhile: that shows until somebody types,
- * and who types nothing writes nothing.
+ * and who types nothing writes nothing. The field may begin with more than the text, such as an empty line.
  */
-export function useWrittenText(value: string) {
+export function useWrittenText(value: string, begun = value) {
   const [written, setWritten] = useState<{ readonly text: string; readonly before: string } | null>(null)
   return {
-    text: written?.text ?? value,
+    text: written?.text ?? begun,
     write: (text: string | number) => setWritten((last) => ({ text: String(text), before: last?.before ?? value })),
     /** With what was there before the first key; null where nothing has changed */
     written: written && written.text !== written.before ? written : null,
