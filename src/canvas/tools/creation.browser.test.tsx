@@ -9,7 +9,9 @@ import { getPageSelection } from '@/documents/annotations/selection'
 import type { DocumentHandle } from '@/documents/opening/document-handle'
 import { getTextSelect, setTextSelect } from '@/documents/store/viewer-state'
 import { sdkSnapToPagePoints } from '@/documents/worker/pdf-worker-client'
+import { ToolPanelContext, toolPanels } from '@/ui/kit/annotation-blocks'
 import { find, mount } from '@/ui/kit/mount'
+import { Popover } from '@/ui/kit/popover'
 import { realInput } from '@/ui/kit/real-input'
 import { selectCurrentTool, setCurrentTool, setToolProperties } from '../toolbox/current-tool'
 import { getToolsAnnotation } from '../toolbox/edited-annotation'
@@ -54,6 +56,31 @@ async function drag(
 }
 
 const FIRST: Point = [200, 100]
+
+test('beside the panel of its properties, a tool draws at once; a click only closes that', async () => {
+  open('rectangle')
+  const openPanel = async () => {
+    mount(
+      <ToolPanelContext value>
+        <Popover.Root defaultOpen>
+          <Popover.Content>Thickness</Popover.Content>
+        </Popover.Root>
+      </ToolPanelContext>,
+    )
+    await vi.waitFor(() => expect(toolPanels.isBlocked()).toBe(true))
+    // The primitives listen a moment later.
+    await wait(20)
+  }
+  for (const [path, count] of [
+    [[FIRST], 0],
+    [[FIRST, [300, 200]], 1],
+  ] as const) {
+    await openPanel()
+    await drag(path)
+    await vi.waitFor(() => expect(toolPanels.isBlocked()).toBe(false))
+    expect(markups()).toHaveLength(count)
+  }
+})
 
 test.each<[string, ToolId, Point, 'shift'[], object[]]>([
   [

@@ -10,8 +10,8 @@ import {
 import { hasExactModifiers, type ModifierShortcut, matchesShortcut } from '@/core/keyboard/keys'
 import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
 import { isTextEntryTarget } from '@/core/keyboard/streams'
-import { hasEventMark, isKeyUsed } from '@/core/messaging/event-marks'
-import { annotationBlocks } from '@/ui/kit/annotation-blocks'
+import { hasEventMark, isKeyUsed, markEvent } from '@/core/messaging/event-marks'
+import { annotationBlocks, toolPanels } from '@/ui/kit/annotation-blocks'
 import { isDialogFocused } from '@/ui/kit/dialog/dialog-focus'
 import { AxisLock, type AxisLockOptions, DRAG_SNAP_OPTIONS, WHEEL_SNAP_OPTIONS } from './axis-lock'
 import { leaveFields } from './canvas-focus'
@@ -233,6 +233,7 @@ export class ViewportInput {
     if (event.button === 0 && annotationBlocks.isBlocked()) keepFromPages(event)
     // Pages still make room for the toolbar of the tool with which somebody begins to draw.
     else this.#viewport.stopAnimation()
+    if (event.button === 0 && toolPanels.isBlocked()) markEvent(event, 'toolPanelClosed')
     if (event.pointerType !== 'touch') return
     // The first finger: whatever is still known of others is out of date.
     if (event.isPrimary) this.#touches.clear()

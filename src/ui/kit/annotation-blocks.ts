@@ -1,4 +1,4 @@
-import { useEffect, useId, useState } from 'react'
+import { createContext, useEffect, useId, useState } from 'react'
 import { createBlockerSet, useBlocker } from '@/core/hooks/blockers'
 
 /**
@@ -6,6 +6,12 @@ import { createBlockerSet, useBlocker } from '@/core/hooks/blockers'
  * it, and done nothing else.
  */
 export const annotationBlocks = createBlockerSet()
+
+/** Windows that say how the tool in hand draws hold a key here instead: a stroke closes them, and is drawn. */
+export const toolPanels = createBlockerSet()
+
+/** Around what such a window may open from, or have in it */
+export const ToolPanelContext = createContext(false)
 
 export const useAnnotationBlock = (isActive: boolean): void => useBlocker(useId(), isActive, annotationBlocks)
 
@@ -24,10 +30,14 @@ interface Popup {
 }
 
 /** For the root of whatever the primitives close by a press beside it. Gives what the root is told. */
-export function useClosingPress({ open, defaultOpen = false, onOpenChange }: Popup, isHidden = false) {
+export function useClosingPress(
+  { open, defaultOpen = false, onOpenChange }: Popup,
+  isHidden = false,
+  blocks = annotationBlocks,
+) {
   const [isOwnOpen, setIsOwnOpen] = useState(defaultOpen)
   const isOpen = open ?? isOwnOpen
-  useAnnotationBlock(isOpen && !isHidden)
+  useBlocker(useId(), isOpen && !isHidden, blocks)
   useEffect(() => {
     if (!isOpen) return
     document.addEventListener('pointerup', endPress)

@@ -1,6 +1,6 @@
 import { mouseClientPoint } from '@/core/geometry/event-points'
 import { isTextEntryTarget } from '@/core/keyboard/streams'
-import { markEvent } from '@/core/messaging/event-marks'
+import { hasEventMark, markEvent } from '@/core/messaging/event-marks'
 import { tellPageToolStop } from '../tool-events'
 import type { PlaygroundGestureEvent } from './gesture-events'
 import { axisDistance, type Interruption, JITTER, type PointerSurface } from './pointer-surface'
@@ -52,8 +52,10 @@ export function followDrag(
   let travelled = 0
   let last: PlaygroundGestureEvent | undefined
   // By the times of the events: a busy page hears of a mere flick later than it took.
-  const isBeyondThreshold = ({ timeStamp }: PointerEvent) =>
-    minDelta ? travelled > minDelta : timeStamp - press.timeStamp > minDeltaTime
+  const isBeyondThreshold = ({ timeStamp }: PointerEvent) => {
+    if (travelled <= JITTER && hasEventMark(press, 'toolPanelClosed')) return false
+    return minDelta ? travelled > minDelta : timeStamp - press.timeStamp > minDeltaTime
+  }
 
   const move = surface.move$.subscribe((event) => {
     if (event.pointerId !== press.pointerId) return
@@ -102,8 +104,10 @@ export function followClick(
   if (press.button === MIDDLE_BUTTON || isTextEntryTarget(press)) return
   if ((button === 'right' && !isRight) || (button === 'left' && press.button !== 0)) return
   if (!noSilence) markEvent(press, 'dragAndDropPrevented')
-  // The click that closes a menu does nothing else.
-  const hadMenu = button !== 'right' && document.querySelector(CONTEXT_MENU_SELECTOR) !== null
+  // The click that closes a menu or panel does nothing else.
+  const hasClosed =
+    hasEventMark(press, 'toolPanelClosed') ||
+    (button !== 'right' && document.querySelector(CONTEXT_MENU_SELECTOR) !== null)
   const start = mouseClientPoint(press)
   const forget = () => {
     for (const subscription of subscriptions) subscription.unsubscribe()
@@ -116,7 +120,7 @@ export function followClick(
     surface.stop$.subscribe((event) => {
       if (event.pointerId !== press.pointerId) return
       forget()
-      if (hadMenu || !surface.isClick) return
+      if (hasClosed || !surface.isClick) return
       markEvent(event, 'viewportClickPrevented')
       onClick(surface.mapMouse(event))
     }),

@@ -51,6 +51,7 @@ export function ToolEditorPopover({
   return (
     <ToolMenuContainer
       {...state}
+      toolId={toolId}
       onClose={() => setIsOpen(false)}
       side={side}
       anchor={anchor}
