@@ -12,15 +12,25 @@ import { AnnotationErrorBoundary } from './annotation-error-boundary'
 import { bareOutlineStyle, type DrawShape } from './annotation-outline'
 import { Image } from './image'
 import { Area, Callout, Length, PolyLength } from './measurements'
+import { penWidth } from './pen-width'
 import type { RendererProps } from './renderer-props'
-import { Line, Path, Shape, ShapeBase, Stroke } from './shapes'
+import { drawablePath, Line, Path, Shape, ShapeBase, Stroke } from './shapes'
 import { Snapshot } from './snapshot'
 import { TextRenderer } from './text/text-renderer'
 import { useTextFonts } from './text-fonts'
 
+/** Thin strokes of a pen are as wide as a pixel, too: what their outline lacks, a line along it adds. */
+const drawInk: DrawShape = (drawing) => {
+  const { annotation, outline } = drawing
+  if (outline || annotation.strokeOpacity) return <Path {...drawing} />
+  const { fill = annotation.fill, fillOpacity = annotation.fillOpacity } = drawing
+  const width = penWidth(drawablePath(annotation))
+  return <Path {...drawing} stroke={fill} strokeOpacity={fillOpacity} filledWidth={width} />
+}
+
 /** Ink without a fill is a line; finished strokes are filled outlines. */
 const Ink = (props: RendererProps<'ink'>) =>
-  props.annotation.fillOpacity ? <Shape {...props} /> : <Stroke {...props} />
+  props.annotation.fillOpacity ? <Shape {...props} draw={drawInk} /> : <Stroke {...props} />
 
 /** A strip with a thin, hard shadow. What lies under a peeled one is seen: only its edge is left. */
 function Tape(props: RendererProps<'tape'>) {

@@ -17,6 +17,7 @@ import { setPageScales } from '@/documents/store/page-scales'
 import { mount, nextFrame } from '@/ui/kit/mount'
 import { tellPictureShown } from '../pages/pdf-page/file-markups'
 import { setCurrentTool } from '../toolbox/current-tool'
+import { ScreenPixelContext, widenThinLines } from '../viewport/thin-lines'
 import { ListBase } from './annotation'
 import { AnnotationRenderer } from './annotation-renderer'
 import { moveLayer } from './transform-preview'
@@ -36,6 +37,41 @@ const draw = (annotation: AnnotationRecord, props = {}) => {
 }
 
 describe('AnnotationRenderer', () => {
+  it.each<[string, AnnotationDraft, number[], string?]>([
+    ['a line', { type: 'line', strokeWidth: 2 }, [2, 5, 4, 2]],
+    ['a dashed one', { type: 'line', strokeWidth: 2, strokeStyle: [3, 1] }, [2, 5, 4, 2], '6, 2; 15, 5; 12, 4; 6, 2'],
+    ['the border of a text', { type: 'text', tertiaryColor: '#ff0000', tertiarySize: 1 }, [1, 5, 4, 1]],
+    ['a shape without a line', { type: 'rectangle', strokeWidth: 0 }, [0, 0, 0, 0]],
+    [
+      'what the outline of a thin pen lacks',
+      { type: 'ink', strokeOpacity: 0, strokeWidth: 0, fillOpacity: 1, geometry: parseSvgPath('M0 0V2H1e6V0Z') },
+      [0, 3, 2, 0],
+    ],
+  ])('no line on a page is thinner than a pixel of the screen, also after a zoom: %s', (_, draft, widths, dashes) => {
+    const annotation = make(draft)
+    const look = (svg: Element) => {
+      const path = [...svg.querySelectorAll('path')].at(-1)
+      const { strokeWidth = '', strokeDasharray = 'none' } = path ? getComputedStyle(path) : {}
+      return [Math.round(Number.parseFloat(strokeWidth)), strokeDasharray.replaceAll('px', '')]
+    }
+    const elsewhere = look(draw(annotation))
+    mount(
+      <ScreenPixelContext value={{ current: 5 }}>
+        <svg aria-hidden="true">
+          <AnnotationRenderer annotation={annotation} />
+        </svg>
+      </ScreenPixelContext>,
+    )
+    const page = document.body.lastElementChild ?? document.body
+    const looks = [elsewhere, look(page)]
+    for (const pixel of [4, 0.5]) {
+      widenThinLines(page, pixel)
+      looks.push(look(page))
+    }
+    expect(looks.map(([width]) => width)).toEqual(widths)
+    expect(looks.map(([, found]) => found).join('; ')).toBe(dashes ?? 'none; none; none; none')
+  })
+
   it('lights up links while the tool for links is in hand, but not in previews', async () => {
     const link = make({ id: 'a', type: 'hyperlink', fill: 'none', fillOpacity: 0 })
     const fillOf = (props = {}) => draw(link, props).querySelector('path')?.getAttribute('fill')

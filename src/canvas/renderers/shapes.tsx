@@ -3,6 +3,7 @@ import { getAnnotationGeometry } from '@/annotations/geometry/geometry-by-type'
 import type { AnnotationRecord } from '@/annotations/records'
 import type { Path as PathCommands } from '@/core/geometry/path-commands'
 import { isVisibleColor } from '@/core/values/colors'
+import { useLineLook } from '../viewport/thin-lines'
 import { AnnotationOutlineMask, type DrawingProps, type DrawShape, type OutlineKind } from './annotation-outline'
 import { annotationSvgAttributes, pathData } from './svg-attributes'
 
@@ -21,14 +22,37 @@ type SvgPathProps = Pick<SVGProps<SVGPathElement>, 'className' | 'transform' | '
 interface PathProps extends DrawingProps, SvgPathProps {
   /** Fill and stroke may lie over each other. */
   readonly isRegularStroke?: boolean
+  /** A filled outline that is as wide as this line */
+  readonly filledWidth?: number
 }
 
 /** One path with the look of its markup. */
-export function Path({ annotation, path, className, transform, clipPath, isRegularStroke, ...drawing }: PathProps) {
+export function Path({
+  annotation,
+  path,
+  className,
+  transform,
+  clipPath,
+  isRegularStroke,
+  filledWidth,
+  ...drawing
+}: PathProps) {
   const data = pathData(path ?? drawablePath(annotation))
   const attributes = annotationSvgAttributes(annotation, drawing)
   const { fillOpacity, stroke, strokeOpacity = 1, strokeWidth } = attributes
-  const svgProps = { ...attributes, className, clipPath, d: data }
+  const line = useLineLook({
+    width: filledWidth ?? strokeWidth,
+    dashes: attributes.strokeDasharray,
+    isFilled: filledWidth !== undefined,
+  })
+  const svgProps = {
+    ...attributes,
+    ...line,
+    style: { ...attributes.style, ...line?.style },
+    className,
+    clipPath,
+    d: data,
+  }
   // An opaque stroke covers the fill, and the fill is seen between its dashes.
   const isTranslucent = isVisibleColor(stroke) && strokeWidth && strokeOpacity > 0 && strokeOpacity < 1
   return fillOpacity && isTranslucent && !isRegularStroke ? (
@@ -38,13 +62,14 @@ export function Path({ annotation, path, className, transform, clipPath, isRegul
   )
 }
 
-type XorPathProps = SVGProps<SVGPathElement> & Pick<DrawingProps, 'maskIdPrefix'>
+type XorPathProps = SVGProps<SVGPathElement> & Pick<DrawingProps, 'maskIdPrefix'> & { readonly 'data-line'?: number }
 
 /** Half of the stroke lies inside the shape; where both are translucent, the fill would darken that half. */
 function XorPath({ maskIdPrefix, transform, id, ...props }: XorPathProps) {
   const maskId = `${maskIdPrefix ? `${maskIdPrefix}-` : ''}fill-mask-${id}`
-  const { d, strokeWidth, strokeLinecap, strokeLinejoin, strokeMiterlimit } = props
-  const stroke = { strokeWidth, strokeLinecap, strokeLinejoin, strokeMiterlimit }
+  const { d, strokeWidth, strokeLinecap, strokeLinejoin, strokeMiterlimit, 'data-line': line, style } = props
+  const seen = { 'data-line': line, style: { strokeWidth: style?.strokeWidth } }
+  const stroke = { strokeWidth, strokeLinecap, strokeLinejoin, strokeMiterlimit, ...seen }
   return (
     <g transform={transform}>
       <mask id={maskId}>

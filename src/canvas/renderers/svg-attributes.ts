@@ -32,7 +32,9 @@ const STYLE_KEYS = [
   'strokeMiterlimit',
 ] as const
 
-type SvgAttributes = Pick<SVGProps<SVGPathElement>, 'id' | 'opacity' | 'strokeDasharray' | 'style'> & {
+type SvgAttributes = Pick<SVGProps<SVGPathElement>, 'id' | 'opacity' | 'style'> & {
+  strokeDasharray?: string | undefined
+} & {
   [Key in (typeof STYLE_KEYS)[number]]?: NonNullable<StyleOverrides[Key]>
 }
 

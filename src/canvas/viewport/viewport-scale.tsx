@@ -1,4 +1,5 @@
-import { createContext, type ReactNode, useContext, useState } from 'react'
+import { createContext, type ReactNode, useContext, useRef, useState } from 'react'
+import { ScreenPixelContext, widenThinLines } from './thin-lines'
 import { useViewportEventDone } from './viewport-context'
 import type { ViewportInstance } from './viewport-instance'
 
@@ -15,6 +16,17 @@ interface ViewportScaleProviderProps {
 /** Tells of a new scale once the view rests, so that nothing is drawn again while it zooms. */
 export function ViewportScaleProvider({ viewport, children }: ViewportScaleProviderProps) {
   const [scale, setScale] = useState(() => viewport?.getScale() || 1)
-  useViewportEventDone(viewport, 'onTransform', () => setScale(viewport?.getScale() || 1))
-  return <ViewportScaleContext value={scale}>{children}</ViewportScaleContext>
+  const pixel = useRef(1 / scale)
+  useViewportEventDone(viewport, 'onTransform', () => {
+    const next = viewport?.getScale() || 1
+    if (next === scale) return
+    pixel.current = 1 / next
+    if (viewport?.container) widenThinLines(viewport.container, pixel.current)
+    setScale(next)
+  })
+  return (
+    <ScreenPixelContext value={pixel}>
+      <ViewportScaleContext value={scale}>{children}</ViewportScaleContext>
+    </ScreenPixelContext>
+  )
 }

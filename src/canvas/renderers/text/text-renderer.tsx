@@ -5,6 +5,7 @@ import type { TextType } from '@/annotations/kinds'
 import { type AnnotationRecord, DEFAULT_FONT_FAMILY } from '@/annotations/records'
 import type { TextLayout, TextLayoutLine } from '@/annotations/text-layout'
 import { toCssMatrix } from '@/core/geometry/matrices'
+import { useLineLook } from '../../viewport/thin-lines'
 import { useViewportScale } from '../../viewport/viewport-scale'
 import { bareOutlineStyle } from '../annotation-outline'
 import type { RendererProps } from '../renderer-props'
@@ -86,8 +87,9 @@ const TextLine = ({ line }: { line: TextLayoutLine }) => (
 
 function TextBoxBorder({ annotation, layout }: { annotation: TextRendererProps['annotation']; layout: TextLayout }) {
   const border = textBorderOf(annotation)
+  const { strokeDasharray } = annotationSvgAttributes(annotation, { strokeWidth: border?.width ?? 0 })
+  const line = useLineLook({ width: border?.width, dashes: strokeDasharray })
   if (!border) return null
-  const { strokeDasharray } = annotationSvgAttributes(annotation, { strokeWidth: border.width })
   return (
     <path
       d={pathData(layout.borderPath)}
@@ -96,6 +98,7 @@ function TextBoxBorder({ annotation, layout }: { annotation: TextRendererProps['
       strokeOpacity={border.opacity}
       strokeWidth={border.width}
       strokeDasharray={strokeDasharray}
+      {...line}
     />
   )
 }

@@ -58,13 +58,19 @@ function borderWidths({ side, width }: InkBorder): typeof NO_BORDER {
   }
 }
 
+/** As the finished stroke, it is as wide as a pixel at least. */
+const seenShape = (shape: PenShape): PenShape =>
+  shape.type === 'ellipse'
+    ? { ...shape, radiusX: Math.max(shape.radiusX, 0.5), radiusY: Math.max(shape.radiusY, 0.5) }
+    : shape
+
 function takeBrushes(sheet: InkSheet, page: DOMRect, shape: PenShape, color: string, host: InkHost): StrokeBrushes {
   const { inkStroke, viewport } = host
   const widths = inkStroke ? borderWidths(inkStroke) : NO_BORDER
   const takeBrush = (name: string, fill: string, inflate: number) => {
     const context = sheet.nextLayer(page, viewport)
     UnexpectedError.assert(context, `Could not get ${name} canvas`)
-    return Object.assign(createCanvasBrush(context, shape, fill), { inflate })
+    return Object.assign(createCanvasBrush(context, seenShape(shape), fill), { inflate })
   }
   // The lowest first
   const border = inkStroke && takeBrush('back stroke', inkStroke.color, widths.border)
