@@ -9,10 +9,11 @@ beforeAll(loadNodeEngine)
 
 /**
  * /F2 has Hebrew letters from "a", brackets as they look, digits, and "X" for two Arabic letters drawn as one. /F3 has
- * Chinese ones and their brackets, /F4 a hyphen at which no line should end.
+ * Chinese ones and their brackets, /F4 a hyphen at which no line should end. /F5 claims letters of nearly twice their
+ * size.
  */
 const FONTS = {
-  inherited: '/MediaBox[0 0 400 300]/Resources<</Font<</F1 3 0 R/F2 1000 0 R/F3 1002 0 R/F4 1004 0 R>>>>',
+  inherited: '/MediaBox[0 0 400 300]/Resources<</Font<</F1 3 0 R/F2 1000 0 R/F3 1002 0 R/F4 1004 0 R/F5 1006 0 R>>>>',
   objects: {
     1004: '<</Type/Font/Subtype/Type1/BaseFont/Helvetica/ToUnicode 1005 0 R>>',
     1005: [
@@ -25,6 +26,8 @@ const FONTS = {
       '/CMapName/X def begincmap 1 begincodespacerange<00><ff>endcodespacerange 2 beginbfrange<28><29><ff08>' +
         '<61><7a><4e00>endbfrange endcmap',
     ],
+    1006: '<</Type/Font/Subtype/TrueType/BaseFont/Tall/FontDescriptor 1007 0 R>>',
+    1007: '<</Type/FontDescriptor/FontName/Tall/Flags 32/Ascent 1200/Descent -500/FontBBox[0 -500 1000 1200]>>',
     1000: '<</Type/Font/Subtype/Type1/BaseFont/Helvetica/ToUnicode 1001 0 R>>',
     1001: [
       '',
@@ -108,6 +111,12 @@ test('reads Hebrew from right to left, with the numbers and words in it', async 
   expect(letters.at(-1)).toMatchObject({ text: 'א', level: 1 })
   expect(letters.map(({ topLeft }) => topLeft.x)).toEqual(letters.map(({ topLeft }) => topLeft.x).sort((a, b) => a - b))
   expect(searchPage(document, 0, 'אבג ok')?.[0]?.quads).toHaveLength(1)
+})
+
+test('a sign of a font that claims to be tall makes no line higher', async () => {
+  const document = await open('BT /F1 10 Tf 12 TL 20 200 Td (1.5) Tj /F5 10 Tf (-) Tj /F1 10 Tf T* (2.5) Tj ET')
+  const [above, below] = getPageText(document, 0).lines
+  expect(above?.bottomLeft.y).toBeGreaterThan(below?.topLeft.y ?? 0)
 })
 
 test('keeps columns and labels apart', async () => {

@@ -165,22 +165,43 @@ function extentOf(character: PageCharacter, { direction, isColumn }: Row): Exten
   return { start: middle - width / 2, end: middle + width / 2, bottom: Math.min(...heights), top: Math.max(...heights) }
 }
 
-function toGlyph({ character, size, before }: Placed, index: number, row: Row): Glyph {
-  const { text, isHyphen, origin } = character
-  const { ascent, descent, name } = character.font
-  const { start, end, bottom, top } = extentOf(character, row)
-  // Many fonts claim boxes far higher than what they draw: lines would overlap.
+/** Scripts whose letters carry marks above and below each other. */
+const TALL_SCRIPT = /[\u0590-\u109f\u1700-\u1cff\ufb1d-\ufdff\ufe70-\ufefc]/
+
+/** How far a letter reaches above its baseline and below it at most, in parts of its size. */
+function reachOf(text: string): readonly [up: number, down: number] {
+  if (text > '~' && TALL_SCRIPT.test(text)) return [Infinity, Infinity]
+  const hasAccent = text > '~' && /^(\p{Lu}\p{M}|\p{Ll}\p{M}{2})/u.test(text.normalize('NFD'))
+  return [hasAccent ? 1.1 : 0.9, 0.25]
+}
+
+/** In sizes: where letters are pictures, their size says nothing. */
+const HIGHEST = 5
+
+/** Many fonts claim far higher letters than they draw, some of them for a single sign: lines would overlap. */
+function heightsOf({ character, size }: Placed, row: Row, box: Extent): Pick<Extent, 'bottom' | 'top'> {
+  const { ascent, descent } = character.font
+  const baseline = cross(row.direction, character.origin)
   const hasHeights = !row.isColumn && ascent - descent > 0.7 && ascent - descent < 1.8
-  const baseline = cross(row.direction, origin)
+  const { bottom, top } = hasHeights ? { bottom: baseline + descent * size, top: baseline + ascent * size } : box
+  if (row.isColumn || top - bottom > HIGHEST * size) return { bottom, top }
+  const [up, down] = reachOf(character.text)
+  return { bottom: Math.max(bottom, baseline - down * size), top: Math.min(top, baseline + up * size) }
+}
+
+function toGlyph(placed: Placed, index: number, row: Row): Glyph {
+  const { character, size, before } = placed
+  const { text, isHyphen, font } = character
+  const extent = extentOf(character, row)
+  const { start, end } = extent
   return {
     // PDFium hides the hyphen that parts a word; a soft one that can be seen is a hyphen too.
     text: isHyphen || (text === '\u00ad' && end - start > size / 10) ? '-' : text,
     start,
     end,
-    bottom: hasHeights ? baseline + descent * size : bottom,
-    top: hasHeights ? baseline + ascent * size : top,
+    ...heightsOf(placed, row, extent),
     size,
-    font: name,
+    font: font.name,
     index,
     before,
   }

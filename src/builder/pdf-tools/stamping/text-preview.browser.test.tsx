@@ -10,8 +10,8 @@ import { TextPreview } from './text-preview'
 const PAGE = { width: 200, height: 300 }
 const STYLE = { ...DEFAULT_FONT_STYLE, fontSize: 18 }
 const TEXT = 'AVE 1'
-/** How far the font reaches below its line, as a part of its size */
-const DESCENT = 0.293
+/** How far a line of text reaches below its baseline, as a part of its size */
+const DESCENT = 0.25
 
 test.each(['top-right', 'bottom-center'])(
   'at %s, the preview stands where the text will be stamped',
