@@ -6,7 +6,8 @@ import type { PdfDictionary } from '@/engine/objects/values'
 import type { EnginePage } from '@/engine/page'
 import { readPlainText } from '@/engine/page-characters'
 import type { SearchHit, SearchOptions } from './contract'
-import { type LineLetter, readTextLines, type TextLine } from './text-lines'
+import { readLinesInOrder } from './reading-order'
+import type { LineLetter, TextLine } from './text-lines'
 
 interface WordLetter {
   readonly text: string
@@ -167,7 +168,7 @@ export function searchPage(
   const letters = lettersOf(page)
   if (!wanted.every((word) => letters.includes(toLetters(word)))) return null
 
-  const words = readWords(readTextLines(page), options)
+  const words = readWords(readLinesInOrder(page), options)
   const queries = options.caseSensitive ? wanted : wanted.map(toSmall)
   const hits: SearchHit[] = []
   for (let index = 0; index + queries.length <= words.length; index++) {

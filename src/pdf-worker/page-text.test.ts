@@ -113,6 +113,18 @@ test('reads Hebrew from right to left, with the numbers and words in it', async 
   expect(searchPage(document, 0, 'אבג ok')?.[0]?.quads).toHaveLength(1)
 })
 
+test.each([
+  ['the number before the text', '1 -170 (2) 1 170 (One) 1 -12 (two)', ['One', 'two', '2']],
+  ['the number between head and text', '1 10 (Head) 1 -170 (2) 1 140 (One) 1 -12 (two)', ['Head', 'One', 'two', '2']],
+  ['the head after the text', '1 -20 (One) 1 -12 (two) 1 60 (Head)', ['Head', 'One', 'two']],
+  ['one column after the other', '1 0 (One) 1 -12 (two) 99 12 (three) 1 -12 (four)', ['One', 'two', 'three', 'four']],
+  ['a caption after the text around it', '1 0 (One) 1 -60 (two) 1 30 (caption)', ['One', 'caption', 'two']],
+  ['a note beside the text after it', '1 0 (One) 1 -12 (two) 99 9 (note)', ['One', 'two', 'note']],
+])('reads a page from top to bottom where the file draws %s', async (_, steps, lines) => {
+  const content = steps.replace(/(\S+ \S+) (\(\w+\))/g, '$1 Td $2 Tj')
+  expect(linesOf(await open(`BT /F1 10 Tf 20 200 Td ${content} ET`))).toEqual(lines.map((line) => `${line}\n`))
+})
+
 test('a sign of a font that claims to be tall makes no line higher', async () => {
   const document = await open('BT /F1 10 Tf 12 TL 20 200 Td (1.5) Tj /F5 10 Tf (-) Tj /F1 10 Tf T* (2.5) Tj ET')
   const [above, below] = getPageText(document, 0).lines

@@ -2,11 +2,11 @@ import { reorderBidiRuns } from '@/core/text/bidi'
 import type { EngineDocument } from '@/engine/document'
 import type { PackedPageText, PageTextResult } from './contract'
 import { unpackPageText } from './packed-text'
-import { readTextLines } from './text-lines'
+import { readLinesInOrder } from './reading-order'
 
 /** Every letter and line of a page, in page space. Letters stand from left to right, with levels to read them by. */
 export function packPageText(document: EngineDocument, pageIndex: number): PackedPageText {
-  const lines = readTextLines(document.page(pageIndex))
+  const lines = readLinesInOrder(document.page(pageIndex))
   const letters = lines.flatMap((line) => line.letters)
   const places = new Float64Array(letters.length * 3)
   for (const [index, { start, end, level }] of letters.entries()) places.set([start, end, level], index * 3)

@@ -193,7 +193,7 @@ describe('the PDF worker', () => {
     const stamped = await client.createDocumentWithPageNumbers({ file, title: 'Plan.pdf', params: numbers })
     const ref = await client.getDocumentFromFile(stamped)
     const texts = [await client.getPageText(ref, 0), await client.getPageText(ref, 1)]
-    expect(texts.map(({ lines }) => lines.map(({ text }) => text))).toEqual([['Kitchen\n', 'Page 7\n'], ['Page 8\n']])
+    expect(texts.map(({ lines }) => lines.map(({ text }) => text))).toEqual([['Page 7\n', 'Kitchen\n'], ['Page 8\n']])
     expect(await client.searchPage(ref, 0, 'kitchen')).toHaveLength(1)
     expect(await client.searchPage(ref, 1, 'kitchen')).toBeNull()
   })
