@@ -108,8 +108,8 @@ test('reads Hebrew from right to left, with the numbers and words in it', async 
   const document = await open('BT /F2 12 Tf 20 200 Td (f\\(ed\\) ) Tj /F1 12 Tf (ok 12 ) Tj /F2 12 Tf (cba) Tj ET')
   expect(linesOf(document)).toEqual(['אבג ok 12 (דה)ו\n'])
   const letters = getPageText(document, 0).rects
-  expect(letters.at(-1)).toMatchObject({ text: 'א', level: 1 })
-  expect(letters.map(({ topLeft }) => topLeft.x)).toEqual(letters.map(({ topLeft }) => topLeft.x).sort((a, b) => a - b))
+  expect(letters.map(({ text }) => text).join('')).toBe('אבג ok 12 (דה)ו')
+  expect(letters[0]?.topLeft.x).toBe(Math.max(...letters.map(({ topLeft }) => topLeft.x)))
   expect(searchPage(document, 0, 'אבג ok')?.[0]?.quads).toHaveLength(1)
 })
 

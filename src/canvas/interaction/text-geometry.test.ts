@@ -2,6 +2,7 @@ import { describe, expect, test } from 'vitest'
 import type { PagePoint } from '@/core/geometry/points'
 import { quadEdges, rectToQuad } from '@/core/geometry/quads'
 import { makeRect } from '@/core/geometry/rectangles'
+import { bidiLevels, orderRunsByLevel, runBidiClass } from '@/core/text/bidi'
 import type { PageTextCharacter, PageTextLine, PageTextResult } from '@/pdf-worker/contract'
 import {
   glyphAtPoint,
@@ -18,16 +19,18 @@ const box = (left: number, top: number, right: number, bottom: number) => {
   return { ...quad, segments: quadEdges(quad) } as Pick<PageTextLine, 'segments'> & typeof quad
 }
 
-/** Letters of 10 by 10, lines 20 apart; from the right where the text is Hebrew. */
+/** Letters of 10 by 10, lines 20 apart; Hebrew runs from right to left. */
 function layText(...texts: string[]): PageTextResult {
   const rects: PageTextCharacter[] = []
   const lines: PageTextLine[] = []
   texts.forEach((text, lineIndex) => {
     const startIndex = rects.length
-    const isRtl = /[\u05D0-\u05EA]/.test(text)
     const top = lineIndex * 20
+    const levels = bidiLevels(Array.from(text, runBidiClass))
+    const places = orderRunsByLevel(levels.map((level, index) => ({ level, index })))
     Array.from(text).forEach((letter, index) => {
-      rects.push({ ...box(index * 10, top, index * 10 + 10, top + 10), text: letter, lineIndex, level: isRtl ? 1 : 0 })
+      const left = places.findIndex((place) => place.index === index) * 10
+      rects.push({ ...box(left, top, left + 10, top + 10), text: letter, lineIndex, level: levels[index] ?? 0 })
     })
     lines.push({
       ...box(0, top, text.length * 10, top + 10),
@@ -68,8 +71,8 @@ test('a sentence runs over the ends of lines, but not into the next one, nor fro
 })
 
 test('a sentence that is read from right to left ends at its own full stop', () => {
-  // As it stands on the page: the first word is on the right.
-  const hebrew = layText('וה .דג בא', 'יט .חז')
+  // On the page, the first word is on the right.
+  const hebrew = layText('אב גד. הו', 'זח. טי')
   expect(words(sentenceAtPoint(hebrew, at(85, 5)))).toEqual(['אב גד.'])
   expect(words(sentenceAtPoint(hebrew, at(5, 5)))).toEqual(['הו', 'זח.'])
   expect(words(sentenceAtPoint(hebrew, at(5, 25)))).toEqual(['טי'])
@@ -101,9 +104,24 @@ describe('a drag selects', () => {
     expect(words(textSelectionQuads(paragraph, from, to))).toEqual(expected)
   })
 
-  test('right to left, in the order of reading', () => {
-    const hebrew = layText('םולש')
-    expect(words(textSelectionQuads(hebrew, at(5, 5), at(25, 6)))).toEqual(['לום'])
+  const hebrew = layText('אבגד', 'הוזח')
+  // On the page, the second word is on the left, and "ok 12" between the two.
+  const mixed = layText('אב ok 12 גדהו')
+  test.each<[string, PageTextResult, PagePoint, PagePoint, string[], number[]]>([
+    ['letters of a word', hebrew, at(5, 5), at(25, 6), ['בגד'], [0, 30]],
+    ['from the middle of a line to that of the next', hebrew, at(25, 5), at(25, 25), ['בגד', 'הו'], [0, 30, 20, 40]],
+    [
+      'only the letters in between, where they stand apart',
+      mixed,
+      at(115, 5),
+      at(55, 6),
+      ['ב o', ''],
+      [50, 60, 100, 120],
+    ],
+  ])('right to left, %s', (_what, text, from, to, expected, ends) => {
+    const quads = textSelectionQuads(text, from, to)
+    expect(words(quads)).toEqual(expected)
+    expect(quads?.flatMap(({ topLeft, topRight }) => [topLeft.x, topRight.x])).toEqual(ends)
   })
 })
 

@@ -13,7 +13,7 @@ import {
 } from '@/core/geometry/quads'
 import { type EdgeRect, rectContainsPoint, rectEdges, rectFromPoints, rectTopLeft } from '@/core/geometry/rectangles'
 import { closestPointOnSegments, lineIntersection, segmentsIntersect } from '@/core/geometry/segments'
-import { orderRunsByLevel, reorderBidiRuns } from '@/core/text/bidi'
+import { orderRunsByLevel } from '@/core/text/bidi'
 import { clamp } from '@/core/values/numbers'
 import type { PageTextCharacter, PageTextLine, PageTextResult } from '@/pdf-worker/contract'
 
@@ -61,18 +61,14 @@ export function glyphAtPoint(text: PageTextResult, point: PagePoint): number | n
   return line ? nearestIndex(glyphsOf(text, line), point) : null
 }
 
-export function wordAtPoint(text: PageTextResult, point: PagePoint): readonly [TextQuad] | null {
+export function wordAtPoint(text: PageTextResult, point: PagePoint): readonly TextQuad[] | null {
   const at = glyphAtPoint(text, point)
-  if (at === null) return null
-  const { startIndex, endIndex } = text.lines.find((line) => line.startIndex <= at && at <= line.endIndex) ?? {
-    startIndex: 0,
-    endIndex: text.rects.length - 1,
-  }
+  const line = text.lines.find(({ startIndex, endIndex }) => at !== null && startIndex <= at && at <= endIndex)
+  if (at === null || !line) return null
   let [from, to] = [at, at]
-  while (from > startIndex && !SEPARATORS.has(text.rects[from - 1]?.text)) from--
-  while (to < endIndex && !SEPARATORS.has(text.rects[to + 1]?.text)) to++
-  const word = joinGlyphs(text.rects, from, to)
-  return word && [word]
+  while (from > line.startIndex && !SEPARATORS.has(text.rects[from - 1]?.text)) from--
+  while (to < line.endIndex && !SEPARATORS.has(text.rects[to + 1]?.text)) to++
+  return partsOfLine(text, line, from, to)
 }
 
 /** Made when it is first wanted: the browser takes a while for it. */
@@ -102,8 +98,7 @@ export function sentenceAtPoint(text: PageTextResult, point: PagePoint): readonl
     const before = text.lines[index - 1]
     // Sentences end at a break, but not at the end of each line.
     if (before) written += goesOn(before, line) ? ' ' : '\n'
-    const letters = Array.from(glyphsOf(text, line), ([glyph, { text: letter, level }]) => ({ glyph, letter, level }))
-    for (const { glyph, letter } of orderRunsByLevel(letters)) {
+    for (const [glyph, { text: letter }] of glyphsOf(text, line)) {
       starts[glyph] = written.length
       written += letter === '\n' ? ' ' : letter
     }
@@ -112,15 +107,9 @@ export function sentenceAtPoint(text: PageTextResult, point: PagePoint): readonl
   const sentence = sentences.segment(written).containing(starts[at])
   if (!sentence) return null
   const end = sentence.index + sentence.segment.trimEnd().length
-  const isInside = (glyph: number) => {
-    const start = starts[glyph] ?? -1
-    return start >= sentence.index && start < end
-  }
-  // Read from right to left, it begins on the right of its first line, and ends on the left of its last one.
-  return text.lines.flatMap((line) => {
-    const inside = Array.from(glyphsOf(text, line), ([glyph]) => glyph).filter(isInside)
-    return quadsBetween({ ...text, lines: [line] }, Math.min(...inside), Math.max(...inside))
-  })
+  const first = starts.findIndex((start) => start >= sentence.index)
+  const last = starts.findLastIndex((start) => start < end)
+  return quadsBetween(text, first, last)
 }
 
 // ---- between two points ----
@@ -164,33 +153,17 @@ export function textSelectionQuads(text: PageTextResult, from: PagePoint, to: Pa
   return a === null || b === null ? null : quadsBetween(text, Math.min(a, b), Math.max(a, b))
 }
 
-function quadsBetween({ rects, lines }: PageTextResult, first: number, last: number): TextQuad[] {
-  return lines
+function quadsBetween(text: PageTextResult, first: number, last: number): TextQuad[] {
+  return text.lines
     .filter(({ startIndex, endIndex }) => endIndex >= first && startIndex <= last)
     .flatMap((line) => {
       const [start, end] = [Math.max(first, line.startIndex), Math.min(last, line.endIndex)]
       const isWhole = start === line.startIndex && end === line.endIndex
-      return isWhole ? line : (joinGlyphs(rects, start, end) ?? [])
+      return isWhole ? line : partsOfLine(text, line, start, end)
     })
 }
 
 // ---- joining letters ----
-
-/** The letters from one to the other, both included, as they are read. */
-function textOfGlyphs(glyphs: readonly PageTextCharacter[], from: number, to: number): string {
-  const lines: PageTextCharacter[][] = [[]]
-  for (const glyph of glyphs.slice(from, to + 1)) {
-    if (glyph.text === '\n') lines.push([])
-    else lines.at(-1)?.push(glyph)
-  }
-  return lines.map(reorderBidiRuns).join('\n')
-}
-
-function joinGlyphs(glyphs: readonly PageTextCharacter[], from: number, to: number): TextQuad | null {
-  const [first, ...others] = glyphs.slice(from, to + 1)
-  if (!first) return null
-  return { ...others.reduce<Quad>(mergeTextQuads, cornersOf(first)), text: textOfGlyphs(glyphs, from, to) }
-}
 
 const cornersOf = ({ topLeft, topRight, bottomRight, bottomLeft }: Quad): Quad => ({
   topLeft,
@@ -225,6 +198,24 @@ export function mergeTextQuads(one: Quad, other: Quad): Quad {
   }
 }
 
+/**
+ * The letters of a line from one to the other, both included. Those that follow each other may stand apart where a line is
+ * read both ways: then the first part has all of their text.
+ */
+function partsOfLine({ rects }: PageTextResult, line: PageTextLine, from: number, to: number): TextQuad[] {
+  const letters = rects.slice(line.startIndex, line.endIndex + 1)
+  const marked = new Set(rects.slice(from, to + 1))
+  const parts: PageTextCharacter[][] = [[]]
+  for (const letter of orderRunsByLevel(letters)) {
+    if (marked.has(letter)) parts.at(-1)?.push(letter)
+    else parts.push([])
+  }
+  const text = Array.from(marked, (letter) => letter.text).join('')
+  return parts
+    .flatMap(([first, ...others]) => (first ? others.reduce<Quad>(mergeTextQuads, cornersOf(first)) : []))
+    .map((quad, index) => ({ ...quad, text: index === 0 ? text.normalize('NFC') : '' }))
+}
+
 /** The shape and the words of a markup over selected text */
 export const textLinesToMarkup = (quads: readonly TextQuad[]): { geometry: Path; content: string } => ({
   geometry: quads.flatMap((quad) =>
@@ -234,5 +225,5 @@ export const textLinesToMarkup = (quads: readonly TextQuad[]): { geometry: Path;
     ),
   ),
   // Whole lines bring their break along.
-  content: quads.map(({ text }) => text.replace(/\n$/, '')).join('\n'),
+  content: quads.flatMap(({ text }) => (text ? text.replace(/\n$/, '') : [])).join('\n'),
 })

@@ -116,7 +116,7 @@ describe('layers', () => {
 it('copies selected words line by line, whether a line is selected as a whole or in part', async () => {
   const written = vi.fn(async (_text: string) => undefined)
   vi.stubGlobal('navigator', { clipboard: { writeText: written } })
-  setTextSelect({ page: [{ text: 'the lazy dog' }, { text: 'a whole line\n' }, { text: 'while' }] })
+  setTextSelect({ page: [{ text: 'the lazy dog' }, { text: '' }, { text: 'a whole line\n' }, { text: 'while' }] })
   expect(store.dispatch(copySelectedText())).toBe(true)
   await vi.waitFor(() => expect(written).toHaveBeenCalledWith('the lazy dog\na whole line\nwhile'))
   vi.unstubAllGlobals()

@@ -315,9 +315,12 @@ export const whyUnseen =
     return isLayerHidden ? 'layers.activeIsHidden' : undefined
   }
 
-/** Only whole lines bring their break along: without one, the words at the end and at the beginning would become one. */
+/**
+ * Only whole lines bring their break along: without one, the words at the end and at the beginning would become one. Further
+ * parts of a line have no text.
+ */
 const withNextLine = (text: string, next: { readonly text: string }): string =>
-  text === '' || text.endsWith('\n') ? text + next.text : `${text}\n${next.text}`
+  text === '' || next.text === '' || text.endsWith('\n') ? text + next.text : `${text}\n${next.text}`
 
 /** Copies the selected text; tells whether there was any. */
 export const copySelectedText = (): Thunk<boolean> => (_dispatch, getState) => {
