@@ -16,6 +16,8 @@ import { BY_ITSELF } from './viewport-motion'
 const EDGE_SCROLL_ZONE = 50
 /** Pixels a second at the edge itself */
 const EDGE_SCROLL_SPEED = 500
+/** Pixels on to the edge that say it is meant, for whoever has pressed beside it */
+const TOWARDS_EDGE = 12
 /** Seconds: after a hitch the scene doesn't leap. */
 const LONGEST_STEP = 0.1
 const FIRST_STEP = 1 / 60
@@ -27,13 +29,46 @@ export function getViewportClientBox(viewport: ViewportInstance): EdgeRect<'clie
   return offsetRect<string>(viewport.getViewBox(), left, top)
 }
 
+/**
+ * Along one axis. Who presses beside an edge draws there: the paper lies still, or a line along the top would end aslant.
+ * It moves on under whoever comes from farther in, or goes on to the edge.
+ */
+class EdgeApproach {
+  /** How far from the edge the pointer was pressed, until it has come to the edge */
+  #pressed = Number.POSITIVE_INFINITY
+
+  press(at: number, lower: number, upper: number): void {
+    this.#pressed = Math.min(at - lower, upper - at)
+  }
+
+  /** Pixels to scroll back */
+  scroll(at: number, lower: number, upper: number, seconds: number): number {
+    const toEdge = Math.min(at - lower, upper - at)
+    // Where the screen ends with the view, nobody gets beyond the edge.
+    const isTowards = toEdge <= Math.max(0, this.#pressed - TOWARDS_EDGE)
+    if (isTowards || toEdge >= EDGE_SCROLL_ZONE) this.#pressed = Number.POSITIVE_INFINITY
+    if (this.#pressed !== Number.POSITIVE_INFINITY) return 0
+    return autoscrollSpeed(at, lower, upper, seconds, EDGE_SCROLL_ZONE, EDGE_SCROLL_SPEED)
+  }
+}
+
 /** Moves the scene while the pointer is near an edge. */
 class EdgeScroll {
   readonly #viewport: ViewportInstance
+  readonly #across = new EdgeApproach()
+  readonly #down = new EdgeApproach()
   #end: AbortController | undefined
 
   constructor(viewport: ViewportInstance) {
     this.#viewport = viewport
+  }
+
+  /** Hears of all presses: a tool begins only after its own. */
+  press({ x, y }: ClientPoint): void {
+    const box = getViewportClientBox(this.#viewport)
+    if (!box) return
+    this.#across.press(x, box.left, box.right)
+    this.#down.press(y, box.top, box.bottom)
   }
 
   start(): void {
@@ -45,10 +80,12 @@ class EdgeScroll {
     const follow = (event: PointerEvent) => {
       pointer = mouseClientPoint(event)
     }
-    document.addEventListener('pointermove', follow, { signal, capture: true })
+    for (const type of ['pointerdown', 'pointermove'] as const) {
+      document.addEventListener(type, follow, { signal, capture: true })
+    }
     const scroll = ({ x, y }: ClientPoint, seconds: number) => {
-      const dx = autoscrollSpeed(x, box.left, box.right, seconds, EDGE_SCROLL_ZONE, EDGE_SCROLL_SPEED)
-      const dy = autoscrollSpeed(y, box.top, box.bottom, seconds, EDGE_SCROLL_ZONE, EDGE_SCROLL_SPEED)
+      const dx = this.#across.scroll(x, box.left, box.right, seconds)
+      const dy = this.#down.scroll(y, box.top, box.bottom, seconds)
       if (dx || dy) this.#reveal(dx, dy)
     }
     let last: number | undefined
@@ -81,6 +118,7 @@ class EdgeScroll {
 /** While a tool draws or markups are moved, the edge of the view gives way. */
 export function useEdgeAutoScroll(viewport: ViewportInstance): void {
   const [edgeScroll] = useState(() => new EdgeScroll(viewport))
+  useWindowEvent('pointerdown', (event) => edgeScroll.press(mouseClientPoint(event)), { capture: true })
   useWindowEvent('onPageToolStart', () => {
     const tool = selectCurrentToolRecord(getState())
     if (!tool || TOOL_TRAITS[tool.name].scrolls) edgeScroll.start()

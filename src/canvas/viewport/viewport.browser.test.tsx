@@ -274,6 +274,29 @@ test('the scene gives way while a tool draws at the edge of the view, but not to
   tellPageToolStop()
 })
 
+test('a line that is begun beside an edge is drawn along it; only who goes on to the edge moves the scene', async () => {
+  const { viewport } = open()
+  viewport.goTo({ itemIndex: 1, fitMode: 'zoom', scale: 3 }, { duration: 0 })
+  const { x } = viewport.getTranslation()
+  dispatch(setCurrentTool('rectangle'))
+  const press = () => document.dispatchEvent(new PointerEvent('pointerdown', { clientX: 965, clientY: 200 }))
+  press()
+  tellPageToolStart()
+  const moveTo = async (at: readonly [number, number]) => {
+    await realInput.mouse('move', at)
+    for (let i = 0; i < 3; i++) await nextFrame()
+    return viewport.getTranslation().x
+  }
+  expect(await moveTo([970, 400])).toBe(x)
+  expect(await moveTo([980, 400])).toBeLessThan(x)
+  press()
+  const still = await moveTo([965, 300])
+  expect(await moveTo([965, 400])).toBe(still)
+  await moveTo([900, 400])
+  expect(await moveTo([965, 400])).toBeLessThan(still)
+  tellPageToolStop()
+})
+
 function ViewReader({ resized }: { readonly resized: () => void }) {
   useViewportEvent(useViewport(), 'onResize', resized)
   return null
