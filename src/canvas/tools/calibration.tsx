@@ -31,12 +31,16 @@ interface CalibrationRequest {
   readonly onCancel: () => void
 }
 
-const MESSAGE_ID = 'calibration-tool-message'
+export const CALIBRATION_MESSAGE_ID = 'calibration-tool-message'
 
 let request: CalibrationRequest | null = null
 
 const showInstruction = () =>
-  messageInfo('Trace a known measurement to calibrate the drawing scale', { messageId: MESSAGE_ID, timeout: 'none' })
+  messageInfo('Trace a known measurement to calibrate the drawing scale', {
+    messageId: CALIBRATION_MESSAGE_ID,
+    timeout: 'none',
+    isPlaced: true,
+  })
 
 function takeRequest(): CalibrationRequest | null {
   const pending = request
@@ -60,7 +64,7 @@ export function useCalibrationGuide(): void {
     if (!isUsed) return
     showInstruction()
     return () => {
-      forgetMessage(MESSAGE_ID)
+      forgetMessage(CALIBRATION_MESSAGE_ID)
       takeRequest()?.onCancel()
     }
   }, [isUsed])
@@ -81,7 +85,6 @@ export function toTypedLength(points: number): { readonly value: number; readonl
 }
 
 function answer(traced: TracedLength): void {
-  forgetMessage(MESSAGE_ID)
   const asked = takeRequest()
   if (asked) return void asked.onMeasured(traced)
   const prefill = toTypedLength(traced.length)
@@ -100,6 +103,8 @@ export function CalibrationTool(page: PageToolProps) {
   const creation = useCreation(used)
 
   const begin = (start: PlaygroundGestureEvent): DragGesture => {
+    // Who traces has read it, and it may lie where the line is to end.
+    forgetMessage(CALIBRATION_MESSAGE_ID)
     const pathTo = traceLine(start, used)
     let drawn: Drawn<AnnotationRecord | null> = null
     return {

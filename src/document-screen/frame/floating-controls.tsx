@@ -1,12 +1,14 @@
 import { type ReactNode, Suspense, useState } from 'react'
 import { getUserSetting } from '@/account/settings'
 import { selectShowFavoriteToolbar } from '@/canvas/toolbox/toolbar-visibility'
+import { CALIBRATION_MESSAGE_ID } from '@/canvas/tools/calibration'
 import { lazyPart, useFetchedLater } from '@/core/async/load-part'
 import { useBreakpoint } from '@/core/platform/screen-breakpoints'
 import { useStoreSelector } from '@/core/store/access'
 import type { DocumentKey } from '@/core/values/document-keys'
 import { TooltipGroup } from '@/ui/kit/tooltip'
 import { useMessagesBelow } from '@/ui/toasts/bars'
+import { Message } from '@/ui/toasts/toast-banners'
 import { UTILITY_BAR_HEIGHT } from '../chrome-metrics'
 import { AnonymousAccessDocumentBanner } from '../notices/anonymous-access-banner'
 import { useCoveredHeight, useCoveredWidth } from '../panels/grid/canvas-layout'
@@ -62,6 +64,14 @@ function useFloatingParts() {
   }
 }
 
+/**
+ * Most drawings have their overall dimension at the top, where other messages are. Pages that fit a wide window leave room at
+ * their side, and on phones below them.
+ */
+const CalibrationMessage = ({ className }: { readonly className: string }) => (
+  <Message isPlaced id={CALIBRATION_MESSAGE_ID} className={`pointer-events-auto ${className}`} />
+)
+
 /** All that floats over the pages */
 export function FloatingControls({ documentKey }: PartProps) {
   const isMobile = !useBreakpoint('lg')
@@ -99,6 +109,11 @@ export function FloatingControls({ documentKey }: PartProps) {
             </FloatingBar>
           </FloatingSlot>
         )}
+        {!isMobile && (
+          <FloatingSlot name="left" style={{ marginLeft: covered }}>
+            <CalibrationMessage className="max-w-48" />
+          </FloatingSlot>
+        )}
         <FloatingSlot
           name="bottom-left"
           className="transition-[margin] duration-200"
@@ -112,6 +127,7 @@ export function FloatingControls({ documentKey }: PartProps) {
           <PageScaleBar documentKey={documentKey} />
         </FloatingSlot>
         <FloatingSlot name="bottom">
+          {isMobile && <CalibrationMessage className="max-w-70" />}
           <ToggleAnnotationsVisibility />
           <SelectionMenu
             isCompact={isMobile}

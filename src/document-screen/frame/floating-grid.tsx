@@ -7,6 +7,7 @@ import { useFloatingControls } from '../toolbars/floating-grid/use-floating-cont
 const PLACES = {
   top: 'col-span-3 col-start-1 row-start-1 flex-col items-center',
   'top-right': 'col-start-3 row-start-1 justify-end self-start',
+  left: 'col-start-1 row-start-2 mb-2.5 items-end',
   'bottom-left': 'col-start-1 row-start-3 items-end',
   bottom: 'col-start-2 row-start-3 flex-col items-center justify-end',
   'bottom-right': 'col-start-3 row-start-3 flex-col-reverse items-end',

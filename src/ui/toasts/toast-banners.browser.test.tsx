@@ -4,7 +4,7 @@ import { page } from 'vitest/browser'
 import { Dialog } from '../kit/dialog/dialog'
 import { find, mount } from '../kit/mount'
 import { useMessagesBelow } from './bars'
-import { Messages } from './toast-banners'
+import { Message, Messages } from './toast-banners'
 import { messageCustom, messageInfo } from './toasts-slice'
 
 const banners = () => [...document.querySelectorAll('[role=status]')].map((banner) => banner.textContent)
@@ -20,6 +20,20 @@ test('shows the newest toast on top and removes one when its close mark is press
   closeStays?.click()
   expect(onClose).toHaveBeenCalledOnce()
   await vi.waitFor(() => expect(banners()).toEqual(['Stays']))
+})
+
+test('a message for which the screen has a place is shown there alone', async () => {
+  mount(
+    <>
+      <Messages />
+      <div id="place">
+        <Message isPlaced id="guide" />
+      </div>
+    </>,
+  )
+  messageInfo('Beside the page', { messageId: 'guide', timeout: 'none', isPlaced: true })
+  await vi.waitFor(() => expect(find('#place').textContent).toBe('Beside the page'))
+  expect(banners().filter((text) => text === 'Beside the page')).toHaveLength(1)
 })
 
 test('a toast of its own making gets the way to close it', async () => {

@@ -64,13 +64,14 @@ function drawContent(content: ToastContent, onClose: (() => void) | undefined): 
 
 interface MessageProps extends Omit<MessageContentProps, 'id' | 'type' | 'children' | 'onClose'> {
   id: string
-  onRemove?: () => void
+  /** For a screen that has a place for this message, in which it doesn't lie over anything */
+  isPlaced?: boolean
 }
 
-function Message({ id, onRemove, ...rest }: MessageProps) {
+export function Message({ id, isPlaced = false, ...rest }: MessageProps) {
   const toast = useStoreSelector((state) => getMessage(state, id))
-  if (!toast) return null
-  const onClose = toast.onClose ?? onRemove
+  if (!toast || isPlaced !== Boolean(toast.isPlaced)) return null
+  const onClose = toast.onClose ?? (() => dispatch('messagesRemove', id))
   const content = drawContent(toast.children, onClose)
   if (toast.type === 'custom') return content
   return (
@@ -99,11 +100,7 @@ export function Messages({ className, ...rest }: ComponentProps<'div'>) {
       <div className="relative z-10 max-w-[min(100%,40rem)] px-4">
         {ids.map((id) => (
           <ClassicTransition key={id} component="div" className="flex justify-center">
-            <Message
-              id={id}
-              onRemove={() => dispatch('messagesRemove', id)}
-              className="pointer-events-auto mt-2 max-w-fit"
-            />
+            <Message id={id} className="pointer-events-auto mt-2 max-w-fit" />
           </ClassicTransition>
         ))}
       </div>

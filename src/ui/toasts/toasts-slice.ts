@@ -24,6 +24,7 @@ export interface ToastMessage {
   timeoutId: Timer | null
   /** Stands in for removing the toast when its close mark is pressed. */
   onClose?: (() => void) | undefined
+  isPlaced?: boolean
 }
 
 export interface ToastOptions {
@@ -36,6 +37,8 @@ export interface ToastOptions {
   /** Gives a toast that is shown under this id new time instead of showing another */
   extend?: boolean
   onClose?: () => void
+  /** The screen has a place for it, where it draws a `Message`. */
+  isPlaced?: boolean
 }
 
 type ToastFields = Pick<ToastMessage, 'type' | 'children'>
