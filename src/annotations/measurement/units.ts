@@ -1,6 +1,6 @@
 import { enumMapper } from '@/core/values/enum-mapper'
 import { formatDecimals } from '@/core/values/number-format'
-import { clamp, roundTo } from '@/core/values/numbers'
+import { clamp, roundTo, withPlainDigits } from '@/core/values/numbers'
 
 const INCHES_PER_POINT = 1 / 72
 const FEET_PER_POINT = INCHES_PER_POINT / 12
@@ -258,17 +258,23 @@ export function formatPrecision(isFractional: boolean, precision: number): strin
 
 // "5′-8 1/2″", "5-8″", "8 1/2″": digits before a stroke always belong to the fraction, so 11/16″ has no whole inch.
 const INCHES_TEXT =
-  /^(?:(?<feet>\d*)\s*(?:(?<mark>′)(?:\s*-)?|-))?\s*(?:(?<whole>\d+)(?!\d*\s*\/)\s*-?\s*)?(?:(?<over>\d+)\s*\/\s*(?<under>\d+)\s*)?″$/
-const FEET_TEXT = /^(?<feet>\d*)\s*(?<mark>′)$/
+  /^(?:(?<feet>(?:\d*\.?\d+)?)\s*(?:(?<mark>′)(?:\s*-)?|-))?\s*(?:(?<whole>\d*\.?\d+)(?![\d.]*\s*\/)\s*-?\s*)?(?:(?<over>\d+)\s*\/\s*(?<under>\d+)\s*)?″$/
+const FEET_TEXT = /^(?<feet>(?:\d*\.?\d+)?)\s*(?<mark>′)$/
 
-/** Keyboards have no primes, phones make quotes curly, and word processors write ½ for 1/2. */
-const withPlainMarks = (text: string): string =>
-  text
+/**
+ * Keyboards have no primes, phones make quotes curly, and word processors write ½ for 1/2. What follows feet is inches, also
+ * without a mark, unless it may be thousands: 1'000.
+ */
+export const withPlainMarks = (text: string): string =>
+  withPlainDigits(text)
     .trim()
     .replace(/[¼-¾⅐-⅞]/g, (fraction) => ` ${fraction.normalize('NFKC').replace('⁄', '/')}`)
-    .replace(/["“”]|['’′]{2}/g, '″')
-    .replace(/['’]/g, '′')
+    .replace(/\s*(?:inch(?:es)?|in)(?!\p{L})\.?|["“”„]|['’‘′´]{2}/giu, '″')
+    .replace(/\s*(?:feet|foot|ft)(?!\p{L})\.?|['’‘´]/giu, '′')
     .replace(/[‐‑–]/g, '-')
+    .replace(/,(?=\d{3}′)/g, '')
+    .replace(',', '.')
+    .replace(/(?<=′)[\s-]*(?!\d{3})\d[\d\s./-]*$/, '$&″')
 
 function matchFractionalMeasure(text: string) {
   const plain = withPlainMarks(text)

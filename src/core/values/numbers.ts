@@ -28,16 +28,14 @@ export const withPlainDigits = (text: string): string =>
 export const withoutThousandsSigns = (text: string): string =>
   text.replace(/\.(?=[\d.]*\d{3},\d)|,(?=[\d,]*\d{3}\.\d)|['’](?=\d{3}(?!\d))/g, '')
 
-/**
- * The first number of what is typed, maybe with a comma and a unit; NaN for any other text. A space only parts thousands,
- * or follows a minus.
- */
-export const readNumber = (text: string): number =>
-  Number.parseFloat(
-    withoutThousandsSigns(withPlainDigits(text))
-      .replace(',', '.')
-      .replace(/^[^\d.-]+|(?<=-)\s+|\s(?=\d{3}(?!\d))/g, ''),
-  )
+/** Begins with the number that is meant, as programs write it. A space only parts thousands, or follows a minus. */
+export const withPlainNumber = (text: string): string =>
+  withoutThousandsSigns(withPlainDigits(text))
+    .replace(',', '.')
+    .replace(/^[^\d.-]+|(?<=-)\s+|\s(?=\d{3}(?!\d))/g, '')
+
+/** The first number of what is typed, maybe with a comma and a unit; NaN for any other text */
+export const readNumber = (text: string): number => Number.parseFloat(withPlainNumber(text))
 
 /** Whether the browser's language parts decimals with a comma */
 export const usesDecimalComma = (): boolean => (0.5).toLocaleString().includes(',')

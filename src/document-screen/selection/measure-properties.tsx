@@ -4,7 +4,7 @@ import { translate } from '@/ui/messages/lookup'
 import { CaptionAttributes } from '../tool-properties/caption-inputs'
 import { DepthInputs } from '../tool-properties/measurement-inputs'
 import { isMixed, useProperty } from '../tool-properties/property-source'
-import { NumberField } from './number-field'
+import { NumberField, readPoints } from './number-field'
 import { useSelectionData } from './selection-data'
 
 /** How far the lines of lengths stand from what they measure */
@@ -16,6 +16,7 @@ function LeaderLengthField() {
     <NumberField
       label={translate('canvas.toolProp.leader')}
       labelClassName="w-14"
+      read={readPoints}
       value={isMixed(value) ? null : (value ?? 0)}
       onPreview={(next) => (next === null ? cancel() : change(next, false))}
       onCommit={(next) => change(next)}

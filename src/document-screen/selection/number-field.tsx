@@ -1,4 +1,5 @@
 import { type KeyboardEvent, useRef } from 'react'
+import { readLength } from '@/annotations/measurement/typed-length'
 import { clamp, readNumber, roundTo, writeNumber } from '@/core/values/numbers'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
@@ -12,6 +13,9 @@ import { cx } from '@/ui/style/class-names'
 
 const PIXELS_PER_STEP = 2
 
+/** Pages are measured in points; what names another unit is as long there. */
+export const readPoints = (text: string): number => readLength(text, 'pt')
+
 interface NumberFieldProps {
   readonly label: string
   /** Null where markups differ */
@@ -19,6 +23,8 @@ interface NumberFieldProps {
   readonly min?: number
   readonly disabled?: boolean
   readonly labelClassName?: string
+  /** What a text stands for; not a number for one that makes no sense */
+  readonly read?: (text: string) => number
   /** While the hand drags; null takes it back. */
   readonly onPreview: (value: number | null) => void
   readonly onCommit: (value: number) => void
@@ -31,6 +37,7 @@ export function NumberField({
   min = Number.NEGATIVE_INFINITY,
   disabled = false,
   labelClassName = 'w-3',
+  read = readNumber,
   onPreview,
   onCommit,
 }: NumberFieldProps) {
@@ -53,11 +60,11 @@ export function NumberField({
     onCancel: () => onPreview(null),
   })
   const { typed, type, forget, leaving } = useTypedText((text) => {
-    const number = readNumber(text)
+    const number = read(text)
     if (Number.isFinite(number)) commit(number)
   })
   const current = () => {
-    const number = readNumber(typed ?? '')
+    const number = read(typed ?? '')
     return Number.isFinite(number) ? number : (value ?? 0)
   }
   const stepBy = (count: number) => commit(current() + count)

@@ -14,7 +14,7 @@ import { memoizeLast } from '@/core/async/calls'
 import type { EditionTransform } from '@/documents/annotations/collection'
 import { translate } from '@/ui/messages/lookup'
 import { editSelection } from './edit-selection'
-import { NumberField } from './number-field'
+import { NumberField, readPoints } from './number-field'
 import { type SelectionData, useSelectionData } from './selection-data'
 
 /** Those of the page that the menu is about */
@@ -83,6 +83,7 @@ export function TransformFields() {
           label={translate(`selectionMenu.transform.${field.label}`)}
           value={geometry[field.label]}
           {...(field.min !== undefined && { min: field.min })}
+          {...(field.label !== 'rotation' && { read: readPoints })}
           disabled={!field.isEnabled}
           onPreview={(value) => edit(field, value, false)}
           onCommit={(value) => edit(field, value, true)}

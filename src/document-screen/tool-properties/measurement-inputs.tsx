@@ -1,4 +1,5 @@
-import { type ComponentProps, useState } from 'react'
+import { type ComponentProps, type KeyboardEvent, useState } from 'react'
+import { readLength, unitAsTyped } from '@/annotations/measurement/typed-length'
 import {
   depthUnits,
   formatFractional,
@@ -12,7 +13,7 @@ import {
   type UnitId,
 } from '@/annotations/measurement/units'
 import { useStoreSelector } from '@/core/store/access'
-import { clamp } from '@/core/values/numbers'
+import { clamp, roundTo, writeNumber } from '@/core/values/numbers'
 import { getUsualDepthUnit } from '@/documents/store/page-scales'
 import { Input, type InputProps } from '@/ui/kit/input/input'
 import { leaveByKey } from '@/ui/kit/input/typed-text'
@@ -20,25 +21,55 @@ import { Select } from '@/ui/kit/select/select'
 import { isMixed, type Mixed, useProperty, usePropertySource } from './property-source'
 
 interface MeasureValueInputProps extends Omit<InputProps, 'value' | 'onValueChange' | 'type'> {
-  /** Typed as people write inches: 8 1/2″ */
-  readonly fractional?: boolean
+  readonly unit: UnitId
   readonly value: string | number | null | undefined
-  readonly onValueChange: (value: string | number) => void
+  /** Feet and inches that are typed choose their unit, unless the field is to keep its own. */
+  readonly keepsUnit?: boolean
+  readonly onValueChange: (value: string | number, unit: UnitId) => void
 }
 
-/** A length: a number, or a text in the fractional units */
-export function MeasureValueInput({ fractional = false, value, onValueChange, ...rest }: MeasureValueInputProps) {
-  const read = (text: string) => (text === '' || fractional ? text : Number(text) || 0)
+/** A length: a number, or a text in the fractional units, where people write 8 1/2″ */
+export function MeasureValueInput({
+  unit,
+  value,
+  keepsUnit = false,
+  onValueChange,
+  onBlur,
+  onKeyDown,
+  ...rest
+}: MeasureValueInputProps) {
+  // A number field would take 4'6" for 46. Who leaves this one sees what it has understood. The unit is that of the first
+  // key: 1' is feet, and 1'000 in Switzerland metres again.
+  const [typed, setTyped] = useState<{ readonly text: string; readonly unit: UnitId } | null>(null)
+  const fractional = isFractionalUnit(unit)
+
+  function type(text: string) {
+    const before = typed?.unit ?? unit
+    const next = keepsUnit ? before : unitAsTyped(text, before)
+    setTyped({ text, unit: before })
+    onValueChange(text === '' || isFractionalUnit(next) ? text : readLength(text, next) || 0, next)
+  }
+  function step(event: KeyboardEvent<HTMLInputElement>) {
+    const direction = { ArrowUp: 1, ArrowDown: -1 }[event.key]
+    if (!direction || fractional) return
+    event.preventDefault()
+    setTyped(null)
+    onValueChange(roundTo(Math.max(0, Number(value ?? 0) + direction * NUMERIC_INPUT_STEP)), unit)
+  }
   return (
     <Input
-      min={0}
-      max={100_000}
-      step={NUMERIC_INPUT_STEP}
       {...rest}
-      type={fractional ? 'text' : 'number'}
       inputMode={fractional ? 'text' : 'decimal'}
-      value={value ?? ''}
-      onValueChange={(text) => onValueChange(read(String(text)))}
+      value={typed?.text ?? (typeof value === 'number' ? writeNumber(value) : (value ?? ''))}
+      onValueChange={(text) => type(String(text))}
+      onBlur={(event) => {
+        setTyped(null)
+        onBlur?.(event)
+      }}
+      onKeyDown={(event) => {
+        step(event)
+        onKeyDown?.(event)
+      }}
     />
   )
 }
@@ -94,16 +125,16 @@ export function DepthInputs({ title, pageId }: DepthInputsProps) {
   const pending = typed?.unit === unit ? typed.text : null
   const error = pending ? fractionalMeasureError(pending, unit) : undefined
 
-  function preview(value: number) {
-    setChosenUnit(unit)
-    source.change('measure', { depth: value, depthUnit: unit }, false)
+  function preview(depth: number, depthUnit: UnitId) {
+    setChosenUnit(depthUnit)
+    source.change('measure', { depth, depthUnit }, false)
   }
-  function type(value: string | number) {
-    if (!fractional) return preview(clamp(Number(value) || 0, 0, MAX_DEPTH))
+  function type(value: string | number, unit: UnitId) {
+    if (!isFractionalUnit(unit)) return preview(clamp(Number(value) || 0, 0, MAX_DEPTH), unit)
     const text = String(value)
     setTyped({ text, unit })
-    if (text === '') preview(0)
-    else if (!fractionalMeasureError(text, unit)) preview(fractionalMeasureToLength(text, unit))
+    if (text === '') preview(0, unit)
+    else if (!fractionalMeasureError(text, unit)) preview(fractionalMeasureToLength(text, unit), unit)
   }
   function finish() {
     if (!error) setTyped(null)
@@ -126,8 +157,7 @@ export function DepthInputs({ title, pageId }: DepthInputsProps) {
           variant="outline"
           ghost
           className="min-w-0 flex-1 pointer-coarse:h-control"
-          fractional={fractional}
-          max={MAX_DEPTH}
+          unit={unit}
           value={isMixed(formatted) ? '' : (pending ?? formatted)}
           placeholder={isMixed(depth) ? 'Mixed...' : undefined}
           error={error}

@@ -1,5 +1,6 @@
 import { useState } from 'react'
-import { clamp, readNumber, roundTo, writeNumber } from '@/core/values/numbers'
+import { readLength } from '@/annotations/measurement/typed-length'
+import { clamp, roundTo, writeNumber } from '@/core/values/numbers'
 import type { StampMargins } from '@/pdf-worker/contract'
 import { Input } from '@/ui/kit/input/input'
 import { useTypedText } from '@/ui/kit/input/typed-text'
@@ -41,7 +42,7 @@ interface MarginBoxProps {
 
 function MarginBox({ label, unit, value, onChange }: MarginBoxProps) {
   const { typed, type, leaving } = useTypedText((text) => {
-    const length = readNumber(text)
+    const length = readLength(text, unit)
     onChange(clamp((Number.isFinite(length) ? length : 0) * POINTS[unit], 0, MAX_MARGIN))
   })
   return (

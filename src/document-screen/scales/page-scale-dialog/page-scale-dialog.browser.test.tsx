@@ -64,7 +64,7 @@ test('a measurement waits until a length of the drawing was traced and its real 
   await vi.waitFor(() => expect(document.querySelector('[role=dialog]')).toBeNull())
   expect(tool()).toBe('calibration')
   await trace([100, 400], [354, 400])
-  await expect.element(page.getByLabelText('On paper', { exact: true })).toHaveValue(89.606)
+  await expect.element(page.getByLabelText('On paper', { exact: true })).toHaveValue('89.606')
   expect(tool()).toBe('length')
   await userEvent.keyboard('896.06{Enter}')
   await vi.waitFor(() => expect(measurements()).toMatchObject([{ type: 'length' }]))
@@ -118,16 +118,38 @@ test('a length typed before its unit is chosen stays as it is, and is shown with
   await vi.waitFor(() => expect(document.querySelector('[role=dialog]')).toBeNull())
   await trace([100, 400], [388, 400])
   const onPaper = page.getByLabelText('On paper', { exact: true })
-  await expect.element(onPaper).toHaveValue(4)
+  await expect.element(onPaper).toHaveValue('4')
   await userEvent.keyboard('30')
   // The traced line is as long in any unit.
   await userEvent.click(page.getByLabelText('Unit on paper'))
   await userEvent.click(page.getByRole('option', { name: 'Centimeters (cm)', exact: true }))
-  await expect.element(onPaper).toHaveValue(10.16)
+  await expect.element(onPaper).toHaveValue('10.16')
   await userEvent.click(page.getByLabelText('Unit in reality'))
   await userEvent.click(page.getByRole('option', { name: 'Meters (m)', exact: true }))
   await press('Apply scale')
   await vi.waitFor(() => expect(scale()).toMatchObject({ fromValue: 10.16, toValue: 30, unit: 'm', precision: 2 }))
+})
+
+test('feet and inches choose their unit, and a thousand of the Swiss doesn’t', async () => {
+  for (const [typed, scaled] of [
+    [`4'6"`, { factor: expect.closeTo(13.5, 6), unit: 'fractional_ft_in' }],
+    [`49'-0"`, { factor: expect.closeTo(147, 6), unit: 'fractional_ft_in' }],
+    [`1'016`, { factor: expect.closeTo(10, 6), unit: 'mm' }],
+  ] as const) {
+    startCalibration()
+    await trace([100, 400], [388, 400])
+    const length = page.getByLabelText('In reality', { exact: true })
+    await expect.element(length).toHaveFocus()
+    if (scaled.unit === 'mm') {
+      await userEvent.click(page.getByLabelText('Unit in reality'))
+      await userEvent.click(page.getByRole('option', { name: 'Millimeters (mm)', exact: true }))
+      await userEvent.click(length)
+    }
+    await userEvent.keyboard(typed)
+    await press('Apply scale')
+    await vi.waitFor(() => expect(scale()).toMatchObject(scaled))
+    await vi.waitFor(() => expect(document.querySelector('[role=dialog]')).toBeNull())
+  }
 })
 
 test('Enter takes the scale that was searched for, not the one that stands there', async () => {

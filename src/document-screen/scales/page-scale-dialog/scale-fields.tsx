@@ -67,8 +67,10 @@ export function ScaleFields({ values, errors, change, isTraced }: ScaleFieldsPro
           aria-label="On paper"
           outline
           ghost
-          className="without-input-arrows w-18 px-2"
+          className="w-18 px-2"
           onFocus={selectAll}
+          unit={fromUnit}
+          keepsUnit
           value={fromValue}
           error={errors.fromValue}
           onValueChange={(value) => {
@@ -97,15 +99,15 @@ export function ScaleFields({ values, errors, change, isTraced }: ScaleFieldsPro
           aria-label="In reality"
           outline
           ghost
-          className={`without-input-arrows px-2 ${isFractionalUnit(toUnit) ? 'w-23' : 'w-18'}`}
+          className={`px-2 ${isFractionalUnit(toUnit) ? 'w-23' : 'w-18'}`}
           onFocus={selectAll}
-          autoFocus={isTraced}
-          fractional={isFractionalUnit(toUnit)}
+          autoFocus={isTraced && 'select'}
+          unit={toUnit}
           value={isTyped || typeof toValue === 'string' ? toValue : roundTo(toValue, 10 ** SHOWN_DECIMALS)}
           error={errors.toValue}
-          onValueChange={(value) => {
+          onValueChange={(value, unit) => {
             setIsTyped(true)
-            change({ isCustomScale: true, toValue: value })
+            change({ isCustomScale: true, toValue: value, toUnit: unit })
           }}
         />
         <UnitSelect

@@ -14,7 +14,7 @@ import {
 import type { RootState } from '@/core/store/root-state'
 import { parsePageRanges, validatePageRanges } from '@/core/text/page-ranges'
 import type { PageKey } from '@/core/values/document-keys'
-import { roundToDigits } from '@/core/values/numbers'
+import { roundToDigits, withPlainNumber } from '@/core/values/numbers'
 import type { PageRecord } from '@/documents/store/page-records'
 import {
   defaultIdentityScale,
@@ -117,7 +117,7 @@ export function shownPrecision(values: PageScaleFormValues): number {
 
 /** A length that was just typed is meant in the unit that is chosen after it, unless its marks say another. */
 export function typedInUnit(value: string | number, unit: UnitId): string | number | undefined {
-  const length = Number(value)
+  const length = Number(withPlainNumber(String(value)))
   if (!length) return undefined
   return formatToValueForDisplay(length, unit, TYPED_PRECISION)
 }

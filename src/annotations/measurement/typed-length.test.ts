@@ -1,0 +1,53 @@
+import { expect, test } from 'vitest'
+import { readLength, unitAsTyped } from './typed-length'
+import { toValueToLength, type UnitId } from './units'
+
+/** What a field in this unit makes of a text */
+function typedInto(unit: UnitId, text: string) {
+  const next = unitAsTyped(text, unit)
+  const isNumber = next === unit
+  return [isNumber ? readLength(text, next) : toValueToLength(text, next), next]
+}
+
+test.each<[string, UnitId, number, UnitId?]>([
+  [`4'6"`, 'in', 4.5, 'fractional_ft_in'],
+  [`4' 6"`, 'm', 4.5, 'fractional_ft_in'],
+  [`49'-0"`, 'mm', 49, 'fractional_ft_in'],
+  [`4'-6 1/2"`, 'm', 4 + 6.5 / 12, 'fractional_ft_in'],
+  ['4’6”', 'cm', 4.5, 'fractional_ft_in'],
+  [`4'6`, 'm', 4.5, 'fractional_ft_in'],
+  [`4'-6.5"`, 'ft', 4 + 6.5 / 12, 'fractional_ft_in'],
+  ['4 ft 6 in', 'm', 4.5, 'fractional_ft_in'],
+  ['4ft. 6in.', 'm', 4.5, 'fractional_ft_in'],
+  [`6"`, 'm', 0.5, 'fractional_ft_in'],
+  [`12'`, 'in', 12, 'fractional_ft_in'],
+  [`1,200'`, 'm', 1200, 'fractional_ft_in'],
+  [`4,5'`, 'm', 4.5, 'fractional_ft_in'],
+  [`8-1/2"`, 'm', 8.5, 'fractional_in'],
+  // It only repeats the unit.
+  [`4.5'`, 'ft', 4.5],
+  [`6.5"`, 'in', 6.5],
+  ['1/8', 'in', 0.125],
+  // Thousands, as the Swiss, Germans, French and Americans part them
+  [`1'000`, 'm', 1000],
+  [`1’000.5 m`, 'm', 1000.5],
+  ['1.000,5', 'm', 1000.5],
+  ['1 000,5', 'm', 1000.5],
+  ['1,000.5', 'm', 1000.5],
+  ['450 mm', 'm', 0.45],
+  ['12', '' as UnitId, 12],
+  ['4x6', 'm', Number.NaN],
+  ['1 2', 'm', Number.NaN],
+  ['', 'm', Number.NaN],
+])('%s, typed for a length in %s', (text, unit, length, next = unit) => {
+  expect(typedInto(unit, text)).toEqual([Number.isNaN(length) ? length : expect.closeTo(length, 9), next])
+})
+
+test.each([
+  [`6"`, 432],
+  [`4'6"`, 3888],
+  ['8-1/2"', 612],
+  ['25.4 mm', 72],
+])('%s is as long on the paper: %d points', (text, points) => {
+  expect(readLength(text, 'pt')).toBe(points)
+})

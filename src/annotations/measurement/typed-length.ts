@@ -1,0 +1,45 @@
+import { roundToDigits, withoutThousandsSigns, withPlainNumber } from '@/core/values/numbers'
+import {
+  convertLength,
+  fractionalMeasureError,
+  fractionalMeasureToLength,
+  isFractionalUnit,
+  isMeasurementUnit,
+  type UnitId,
+  withPlainMarks,
+} from './units'
+
+/** A number with the mark of its own unit */
+const PLAIN: Partial<Record<UnitId, RegExp>> = { ft: /^[\d.]+′$/, in: /^[\d.]+″$/ }
+const EXACT_DIGITS = 12
+
+/** In Switzerland, 1'000 is a thousand, and no foot. */
+const withPlainSigns = (text: string) => withPlainMarks(withoutThousandsSigns(text))
+
+/**
+ * Who types feet and inches for a length in metres goes on with feet and inches. A mark that only repeats the unit changes
+ * nothing: 6.5″ in inches.
+ */
+export function unitAsTyped(text: string, unit: UnitId): UnitId {
+  const plain = withPlainSigns(text)
+  if (isFractionalUnit(unit) || !/[′″]/.test(plain) || PLAIN[unit]?.test(plain)) return unit
+  // 8-1/2″ are eight inches and a half, which whoever measures in feet would read as eight feet.
+  return /^[^′]+-/.test(plain) ? 'fractional_in' : 'fractional_ft_in'
+}
+
+/** How long a typed length is in the unit of its field, whichever unit it names; NaN for any other text */
+export function readLength(text: string, unit: UnitId): number {
+  // Many drawings have 1/8 inch to the foot.
+  const plain = withPlainSigns(unit === 'in' && /\d\s*\/\s*\d+$/.test(text) ? `${text}″` : text)
+  if (/[′″]/.test(plain)) {
+    if (fractionalMeasureError(plain, 'fractional_in')) return Number.NaN
+    return lengthIn(unit, fractionalMeasureToLength(plain, 'fractional_in'), 'in')
+  }
+  const [, number, name = ''] = /^(\P{L}*\d[.,]?)\s*(\p{L}*)$/u.exec(text.trim().normalize('NFKC').toLowerCase()) ?? []
+  const length = number === undefined ? Number.NaN : Number(withPlainNumber(number))
+  if (!name) return length
+  return isMeasurementUnit(name) ? lengthIn(unit, length, name) : Number.NaN
+}
+
+const lengthIn = (toUnit: UnitId, length: number, fromUnit: UnitId) =>
+  roundToDigits(convertLength(length, { fromUnit, toUnit }), EXACT_DIGITS)
