@@ -25,13 +25,24 @@ export function dropSnapCache(document: EngineDocument) {
   if (cached?.document === document) cached = undefined
 }
 
+/** Large plans have a million numbers: growing a plain list by each would take longer than reading them. */
+function withMoreRoom(numbers: Float64Array): Float64Array {
+  const larger = new Float64Array(2 * numbers.length)
+  larger.set(numbers)
+  return larger
+}
+
 /** Ends and middles of everything drawn on the page, as far as it can be seen, and its lines. */
 function readGeometry(page: EnginePage): Pick<SnapGeometry, 'points' | 'lines'> {
   const { left, top, right, bottom } = pageBoxToRect(page.cropBox)
-  const coordinates: number[] = []
+  let coordinates: Float64Array = new Float64Array(4096)
+  let count = 0
   const lines = new LineGrid()
   const add = (x: number, y: number) => {
-    if (x >= left && x <= right && y >= top && y <= bottom) coordinates.push(x, y)
+    if (x < left || x > right || y < top || y > bottom) return
+    if (count === coordinates.length) coordinates = withMoreRoom(coordinates)
+    coordinates[count++] = x
+    coordinates[count++] = y
   }
   eachPageSegment(page, (x1, y1, x2, y2, middleX, middleY, isCurve) => {
     add(x1, y1)
@@ -43,7 +54,7 @@ function readGeometry(page: EnginePage): Pick<SnapGeometry, 'points' | 'lines'> 
       lines.add(x2, y2, x2, y2)
     } else lines.add(x1, y1, x2, y2)
   })
-  return { points: new PointGrid(Float64Array.from(coordinates)), lines }
+  return { points: new PointGrid(coordinates.subarray(0, count)), lines }
 }
 
 function geometryOf(document: EngineDocument, pageIndex: number, key: string): SnapGeometry {
