@@ -146,6 +146,8 @@ interface Walls {
   /** Points between the lines that fill them; 0 for none */
   readonly hatch: number
   readonly hasFurniture?: boolean
+  /** The corridors are hatched, too: far beyond their walls, as programs do that let the page show only a part. */
+  readonly hasHatchBeyond?: boolean
 }
 
 interface Room {
@@ -203,7 +205,8 @@ function roomsBeside(face: number, isAbove: boolean, walls: Walls, random: () =>
 export function office(walls: Walls): MeasuredDrawing {
   const random = createRandom(11)
   const wall = walls.thickness[0] * METER
-  const sides = [250.37, 700.61, 1150.13].flatMap((bottom) => {
+  const bottoms = [250.37, 700.61, 1150.13]
+  const sides = bottoms.flatMap((bottom) => {
     const face = bottom + ROOM_DEPTH + wall
     return [roomsBeside(face, false, walls, random), roomsBeside(face + CORRIDOR, true, walls, random)]
   })
@@ -220,7 +223,12 @@ export function office(walls: Walls): MeasuredDrawing {
   }
   const inRoom = (choose: (room: Room, part: number) => Length) => () => choose(pickRoom(), 0.15 + 0.7 * random())
   return {
-    lines: sides.flatMap((side) => side.lines),
+    lines: [
+      ...sides.flatMap((side) => side.lines),
+      ...(walls.hasHatchBeyond
+        ? bottoms.flatMap((bottom) => hatchLines(OFFICE_LEFT, bottom, OFFICE_RIGHT, bottom + 400, 2 * MM))
+        : []),
+    ],
     lengths: {
       'a corridor, anywhere': () => {
         const { x, y, inward } = besideDoors()
@@ -281,4 +289,25 @@ export function spans(column: number): MeasuredDrawing {
       'between columns, from their corners': between(half, () => half),
     },
   }
+}
+
+/** Plots along slanting roads: their boundaries end aslant on them. */
+export function plots(): MeasuredDrawing {
+  const random = createRandom(17)
+  const lines: Line[] = []
+  const fronts: Length[] = []
+  for (let y = 150.4; y < 700; y += 230.7) {
+    const onRoad = (x: number): Point => ({ x, y: y + 0.4 * (x - 150) })
+    const to = onRoad(2200)
+    lines.push([150, y, to.x, to.y])
+    for (let x = 170.3; x < 2000; ) {
+      const next = x + (6 + 14 * random()) * 0.5 * METER
+      const from = onRoad(x)
+      lines.push([from.x, from.y, from.x, from.y + 140])
+      fronts.push([from, onRoad(next)])
+      x = next
+    }
+    fronts.pop()
+  }
+  return { lines, lengths: { 'a plot, along the road': () => fronts[Math.floor(random() * fronts.length)] as Length } }
 }

@@ -20,6 +20,7 @@ import {
   type MeasuredDrawing,
   MM,
   office,
+  plots,
   rooms,
   spans,
   WIDTH,
@@ -135,10 +136,17 @@ const MEASURED: Readonly<Record<string, readonly [MeasuredDrawing, ...percent: [
   'walls of 24 cm, hatched by 1 mm': [office({ thickness: [0.24, 0.24], hatch: MM }), 4, 3, 1],
   'walls of 36.5 and 17.5 cm, hatched by 2 mm, furniture': [
     office({ thickness: [0.365, 0.175], hatch: 2 * MM, hasFurniture: true }),
-    6,
+    9,
     1,
     1,
   ],
+  'plain walls, corridors hatched far beyond them': [
+    office({ thickness: [0.24, 0.115], hatch: 0, hasHatchBeyond: true }),
+    8,
+    4,
+    1,
+  ],
+  'plots that end aslant on a road': [plots(), 1, 1, 1],
   // At half a pixel a point, these are 3.5 pixels wide: their faces lie 2 pixels beside the crossing of the axes.
   'axes, columns of 25 cm': [spans(0.25), 29, 4, 1],
   'axes, columns of 40 cm': [spans(0.4), 8, 1, 1],

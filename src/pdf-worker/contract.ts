@@ -386,13 +386,11 @@ export interface DrawnCorner extends Point {
   readonly kind: 'bend' | 'corner' | 'gap' | 'middle'
   /** Of the shorter of the two lines that cross there; 0 where none do */
   readonly length: number
-  /** It belongs to what fills a wall. */
-  readonly isOfHatch: boolean
 }
 
 export interface DrawnCorners {
   readonly corners: readonly DrawnCorner[]
-  /** All that pass there, but for what fills walls */
+  /** All that pass there */
   readonly lines: readonly Segment<'page'>[]
 }
 

@@ -10,10 +10,6 @@ const WIDEST_GAP = 5
 const [SAME_LINE, TOUCH] = [0.05, 0.5]
 /** The sine of the least angle between lines that cross. Between smaller ones, the place would be anywhere. */
 const LEAST_TURN = 0.02
-/** The sine of the least angle that may be a right one. Hatches meet what is around them aslant. */
-const NEARLY_RIGHT = 0.98
-/** In points of the page. What fills a wall ends near by; a wall itself may end aslant on another one far away. */
-const HATCH_REACH = 8
 /** Where more pass by, the shorter ones are but a grey surface on the screen. */
 const MOST_LINES = 60
 
@@ -25,17 +21,6 @@ interface DrawnLine extends Point {
   /** How far it is drawn along its direction, or goes on over gaps */
   from: number
   to: number
-  /** It ends aslant on another line that goes on there. */
-  isHatch: boolean
-}
-
-interface Crossing {
-  readonly line: DrawnLine
-  readonly other: DrawnLine
-  /** Along the line */
-  readonly distance: number
-  readonly isBend: boolean
-  readonly isAslant: boolean
 }
 
 /** The lines that pass near the box, or begin behind a gap; the longest of them, where they are too many. */
@@ -45,7 +30,7 @@ function linesNear(grid: LineGrid, box: EdgeRect): DrawnLine[] {
     const length = Math.sqrt((x2 - x) ** 2 + (y2 - y) ** 2)
     const dx = (x2 - x) / (length || 1)
     const dy = (y2 - y) / (length || 1)
-    lines.push({ x, y, dx, dy, length, from: 0, to: length, isHatch: false })
+    lines.push({ x, y, dx, dy, length, from: 0, to: length })
   })
   if (lines.length <= MOST_LINES) return lines
   const [least = 0] = Float64Array.from(lines, ({ length }) => length)
@@ -86,12 +71,11 @@ const cornerAt = (
   { x, y, dx, dy }: DrawnLine,
   distance: number,
   kind: DrawnCorner['kind'],
-  isOfHatch: boolean,
   length = 0,
-): DrawnCorner => ({ x: x + distance * dx, y: y + distance * dy, kind, length, isOfHatch })
+): DrawnCorner => ({ x: x + distance * dx, y: y + distance * dy, kind, length })
 
-/** Where two lines cross in the box, or nearly meet. The one that ends aslant on the other is marked as a hatch. */
-function crossingOf(line: DrawnLine, other: DrawnLine, box: EdgeRect): Crossing | undefined {
+/** Where two lines cross, or nearly meet */
+function crossingOf(line: DrawnLine, other: DrawnLine): DrawnCorner | undefined {
   const turn = turnBetween(line, other)
   if (Math.abs(turn) < LEAST_TURN) return undefined
   const acrossX = other.x - line.x
@@ -100,15 +84,8 @@ function crossingOf(line: DrawnLine, other: DrawnLine, box: EdgeRect): Crossing 
   if (!isDrawnAt(line, distance)) return undefined
   const otherDistance = (acrossX * line.dy - acrossY * line.dx) / turn
   if (!isDrawnAt(other, otherDistance)) return undefined
-  const ends = isEndAt(line, distance)
-  const otherEnds = isEndAt(other, otherDistance)
-  const isAslant = Math.abs(turn) < NEARLY_RIGHT
-  const x = line.x + distance * line.dx
-  const y = line.y + distance * line.dy
-  const beside = Math.max(box.left - x, x - box.right, box.top - y, y - box.bottom)
-  if (isAslant && ends !== otherEnds && beside < HATCH_REACH) (ends ? line : other).isHatch = true
-  if (beside > 0) return undefined
-  return { line, other, distance, isBend: ends && otherEnds, isAslant }
+  const isBend = isEndAt(line, distance) && isEndAt(other, otherDistance)
+  return cornerAt(line, distance, isBend ? 'bend' : 'corner', Math.min(line.length, other.length))
 }
 
 function reachOverGaps(lines: readonly DrawnLine[]): void {
@@ -123,25 +100,20 @@ function reachOverGaps(lines: readonly DrawnLine[]): void {
 }
 
 function cornersOf(lines: readonly DrawnLine[], box: EdgeRect): DrawnCorner[] {
-  const crossings: Crossing[] = []
+  const corners: DrawnCorner[] = []
   for (const line of lines) {
     for (const other of lines) {
       if (other === line) break
-      const crossing = crossingOf(line, other, box)
-      if (crossing) crossings.push(crossing)
+      const crossing = crossingOf(line, other)
+      if (crossing) corners.push(crossing)
     }
   }
-  // By now, all hatches are known.
-  const corners = crossings.map(({ line, other, distance, isBend, isAslant }) => {
-    const isOfHatch = isAslant && (line.isHatch || other.isHatch)
-    return cornerAt(line, distance, isBend ? 'bend' : 'corner', isOfHatch, Math.min(line.length, other.length))
-  })
   for (const line of lines) {
-    const { from, to, length, isHatch } = line
-    corners.push(cornerAt(line, 0, from === 0 ? 'corner' : 'gap', isHatch))
+    const { from, to, length } = line
+    corners.push(cornerAt(line, 0, from === 0 ? 'corner' : 'gap'))
     if (length === 0) continue
-    corners.push(cornerAt(line, length, to === length ? 'corner' : 'gap', isHatch))
-    corners.push(cornerAt(line, length / 2, 'middle', isHatch))
+    corners.push(cornerAt(line, length, to === length ? 'corner' : 'gap'))
+    corners.push(cornerAt(line, length / 2, 'middle'))
   }
   return corners.filter((corner) => rectContainsPoint(box, corner))
 }
@@ -158,7 +130,7 @@ export function findCorners(grid: LineGrid, points: readonly Point[], reach: num
     corners: around.flatMap(({ corners }) => corners),
     lines: around.flatMap(({ lines }) =>
       lines
-        .filter(({ isHatch, length }) => !isHatch && length > 0)
+        .filter(({ length }) => length > 0)
         .map((line): Segment<'page'> => [pointAlong(line, line.from), pointAlong(line, line.to)]),
     ),
   }

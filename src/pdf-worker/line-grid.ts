@@ -6,7 +6,7 @@ const CELL_SIZE = 16
 const cellAt = (position: number) => Math.floor(position / CELL_SIZE)
 const cellKey = (column: number, row: number) => column * 65_536 + row
 
-type LineVisitor = (x1: number, y1: number, x2: number, y2: number) => void
+export type LineVisitor = (x1: number, y1: number, x2: number, y2: number) => void
 
 /** Finds the lines near a place at once: nearly all are short and lie in cells, the long ones are few. */
 export class LineGrid {
@@ -29,7 +29,7 @@ export class LineGrid {
     return cell
   }
 
-  /** Hands over those that may pass through the box. */
+  /** Hands over those that pass through the box. */
   eachNear(box: EdgeRect, visit: LineVisitor): void {
     const { left, top, right, bottom } = box
     lookThrough(this.#long, box, visit)
@@ -43,6 +43,8 @@ export class LineGrid {
 }
 
 function lookThrough(lines: readonly number[], { left, top, right, bottom }: EdgeRect, visit: LineVisitor): void {
+  const [middleX, middleY] = [(left + right) / 2, (top + bottom) / 2]
+  const [reachX, reachY] = [right - middleX, bottom - middleY]
   for (let line = 0; line < lines.length; line += 4) {
     const x1 = lines[line] ?? 0
     const x2 = lines[line + 2] ?? 0
@@ -50,6 +52,9 @@ function lookThrough(lines: readonly number[], { left, top, right, bottom }: Edg
     const y1 = lines[line + 1] ?? 0
     const y2 = lines[line + 3] ?? 0
     if ((y1 < top && y2 < top) || (y1 > bottom && y2 > bottom)) continue
+    // Long slanting lines pass by far away.
+    const beside = (middleX - x1) * (y2 - y1) - (middleY - y1) * (x2 - x1)
+    if (Math.abs(beside) > reachX * Math.abs(y2 - y1) + reachY * Math.abs(x2 - x1)) continue
     visit(x1, y1, x2, y2)
   }
 }

@@ -92,32 +92,33 @@ test.each<[string, string, string[]]>([
     ['100 100 0', '100 100 0 middle'],
   ],
   [
-    'what fills a wall ends on its line',
+    'a line that ends aslant on another one',
     '80 100 m 130 100 l S 90 84 m 102 100 l S',
-    ['102 100 0 hatch', '102 100 20 hatch', '105 100 0 middle'],
+    ['102 100 0', '102 100 20', '105 100 0 middle'],
   ],
   ['a line that is drawn twice', '80 100 m 122 100 l S 60 100.01 m 128 100 l S', ['101 100 0 middle']],
 ])('knows corners: %s', async (_name, content, expected) => {
   const document = await EngineDocument.open(samplePdf([{ content }]))
   const { corners } = findPageCorners(document, 0, [{ x: 100, y: 100 }], 'page', 5)
-  const named = corners.map(({ x, y, length, kind, isOfHatch }) =>
-    [x, y, length, ...(kind === 'corner' ? [] : [kind]), ...(isOfHatch ? ['hatch'] : [])].join(' '),
-  )
+  const named = corners.map(({ x, y, length, kind }) => [x, y, length, ...(kind === 'corner' ? [] : [kind])].join(' '))
   expect(uniqueValues(named).sort()).toEqual(expected)
 })
 
+const hatch = Array.from({ length: 20 }, (_, line) => `${line * 5} 60 m ${line * 5 + 80} 140 l S`).join(' ')
+
 test.each<[string, string, string[]]>([
   [
-    'neither what fills a wall nor the chord of a curve',
-    '80 100 m 130 100 l S 90 84 m 102 100 l S 100 100 m 100 130 130 160 160 160 c S',
+    'neither a hatch that is drawn beyond its wall nor the chord of a curve',
+    `80 100 m 130 100 l S q 80 100 50 9 re W n ${hatch} Q 100 100 m 100 130 130 160 160 160 c S`,
     ['80 100 to 130 100'],
   ],
-  ['not what fills a wall, amid the wall', '80 109 m 130 109 l S 85 85 m 109 109 l S', ['80 109 to 130 109']],
+  ['not a hatch that is drawn last', `80 100 m 130 100 l S ${hatch}`, ['80 100 to 130 100']],
   [
-    'a wall that ends aslant on another one, but not here',
-    '100 60 m 100 140 l S 60 80 m 140 200 l S',
-    ['100 60 to 100 140', '60 80 to 140 200'],
+    'a wall that ends aslant on another one',
+    '100 60 m 100 140 l S 100 98 m 140 200 l S',
+    ['100 60 to 100 140', '100 98 to 140 200'],
   ],
+  ['not a long slanting line that passes far away', '100 60 m 100 140 l S 0 60 m 200 260 l S', ['100 60 to 100 140']],
 ])('knows lines to lie on: %s', async (_name, content, expected) => {
   const document = await EngineDocument.open(samplePdf([{ content }]))
   const { lines } = findPageCorners(document, 0, [{ x: 100, y: 100 }], 'page', 5)

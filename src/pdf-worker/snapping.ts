@@ -6,6 +6,7 @@ import type { EnginePage } from '@/engine/page'
 import { eachPageSegment } from '@/engine/page-paths'
 import type { DrawnCorners } from './contract'
 import { findCorners } from './drawn-corners'
+import { HatchFilter } from './hatches'
 import { LineGrid } from './line-grid'
 import { PointGrid } from './point-grid'
 
@@ -32,12 +33,13 @@ function withMoreRoom(numbers: Float64Array): Float64Array {
   return larger
 }
 
-/** Ends and middles of everything drawn on the page, as far as it can be seen, and its lines. */
+/** Ends and middles of everything drawn on the page, as far as it can be seen, and its lines, but for hatches. */
 function readGeometry(page: EnginePage): Pick<SnapGeometry, 'points' | 'lines'> {
   const { left, top, right, bottom } = pageBoxToRect(page.cropBox)
   let coordinates: Float64Array = new Float64Array(4096)
   let count = 0
   const lines = new LineGrid()
+  const hatches = new HatchFilter(lines.add)
   const add = (x: number, y: number) => {
     if (x < left || x > right || y < top || y > bottom) return
     if (count === coordinates.length) coordinates = withMoreRoom(coordinates)
@@ -52,8 +54,9 @@ function readGeometry(page: EnginePage): Pick<SnapGeometry, 'points' | 'lines'> 
     if (isCurve) {
       lines.add(x1, y1, x1, y1)
       lines.add(x2, y2, x2, y2)
-    } else lines.add(x1, y1, x2, y2)
+    } else hatches.add(x1, y1, x2, y2)
   })
+  hatches.end()
   return { points: new PointGrid(coordinates.subarray(0, count)), lines }
 }
 

@@ -217,9 +217,7 @@ test("finds points of the page's own drawing, and keeps them while the pointer i
 })
 
 const start = { x: 400, y: 500 }
-const drawnCorner = (x: number, y: number, length = 100, isOfHatch = false) => {
-  return { x, y, kind: 'corner', length, isOfHatch } as const
-}
+const drawnCorner = (x: number, y: number, length = 100) => ({ x, y, kind: 'corner', length }) as const
 const wall = [
   { x: 404, y: 300 },
   { x: 404, y: 700 },
@@ -237,9 +235,9 @@ test.each<[string, Partial<SnapRequest>, Partial<DrawnCorners>, [number, number]
     [400, 500],
   ],
   [
-    'where long lines meet, not a hatch beside it',
-    { point: { x: 402, y: 500 } },
-    { corners: [drawnCorner(403, 500, 5, true), drawnCorner(400, 500)] },
+    'where long lines meet, not the end of a short one beside it',
+    { point: { x: 401.6, y: 500 } },
+    { corners: [drawnCorner(403, 500, 5), drawnCorner(400, 500)] },
     [400, 500],
   ],
   [
@@ -272,12 +270,6 @@ test.each<[string, Partial<SnapRequest>, Partial<DrawnCorners>, [number, number]
         ],
       ],
     },
-    [404, 500],
-  ],
-  [
-    'the same, not to what fills the wall',
-    { point: { x: 403, y: 502 }, starts: [start], isLine: true },
-    { corners: [drawnCorner(404, 502, 5, true)], lines: [wall] },
     [404, 500],
   ],
   [

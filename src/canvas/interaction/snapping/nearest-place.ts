@@ -22,8 +22,6 @@ const DEPTHS = {
   middle: 2.5,
   /** Anywhere on a line: widths are measured from wall to wall, also where there is no corner. */
   line: 2.8,
-  /** What fills a wall ends everywhere along it. All that belongs to it lies this much deeper. */
-  hatch: 3,
 }
 
 /** Screen pixels. A line that passes farther away isn't meant: the point stays where the hand is. */
@@ -60,10 +58,7 @@ const placeAt = (at: PagePoint, depth: number, { pointer, scale }: Aim): Place =
   distance: Math.hypot(pointDistance(at, pointer) * scale, depth),
 })
 
-function depthOf({ kind, length, isOfHatch }: DrawnCorner, scale: number): number {
-  const depth = length * scale >= LONG_LINE ? 0 : DEPTHS[kind]
-  return isOfHatch ? Math.hypot(depth, DEPTHS.hatch) : depth
-}
+const depthOf = ({ kind, length }: DrawnCorner, scale: number) => (length * scale >= LONG_LINE ? 0 : DEPTHS[kind])
 
 /** Where a line is nearest to the point; nothing beside the line, where that is its end. */
 function footOn(line: Segment<'page'>, point: PagePoint): PagePoint | undefined {
