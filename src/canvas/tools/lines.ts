@@ -35,7 +35,12 @@ export const snapDragPath =
     const isAngle = angle && hasModifiers(at, drawSnapToAngleModifiers)
     const { snapping, tool } = interaction.state
     const isPlainBox = square && !isMeasurementType(tool.type)
-    const startSnap = computeSnapping({ ...snapping, point: start, discoveryPoints: isSquare ? [] : [at] })
+    const startSnap = computeSnapping({
+      ...snapping,
+      point: start,
+      isBox: square,
+      discoveryPoints: isSquare ? [] : [at],
+    })
     const drawFrom = (snapped: SnapValue) => {
       const { x, y } = snapped.point ?? start
       const from = { x, y }
@@ -46,6 +51,7 @@ export const snapDragPath =
         snapPoints: [from],
         starts: [from],
         isLine: angle,
+        isBox: square,
         isPlainBox,
         discoveryPoints: [from],
         angleTo: isAngle ? from : null,

@@ -273,6 +273,36 @@ test.each<[string, Partial<SnapRequest>, Partial<DrawnCorners>, [number, number]
     [404, 500],
   ],
   [
+    'a corner that is farther along the wall',
+    { point: { x: 403, y: 505 }, starts: [{ x: 300, y: 400 }], isLine: true },
+    { corners: [drawnCorner(404, 500)], lines: [wall] },
+    [404, 500],
+  ],
+  [
+    'not so far from where a line begins',
+    { point: { x: 403, y: 505 } },
+    { corners: [drawnCorner(404, 500)], lines: [wall] },
+    [404, 505],
+  ],
+  [
+    'not where that would tilt a level line',
+    { point: { x: 403, y: 505 }, starts: [{ x: 300, y: 504 }], isLine: true },
+    { corners: [drawnCorner(404, 500)], lines: [wall] },
+    [404, 504],
+  ],
+  [
+    'a box begins in the corner',
+    { point: { x: 403, y: 505 }, isBox: true },
+    { corners: [drawnCorner(404, 500)], lines: [wall] },
+    [404, 500],
+  ],
+  [
+    'a box ends there, too, however low it is',
+    { point: { x: 403, y: 505 }, starts: [{ x: 300, y: 504 }], isBox: true },
+    { corners: [drawnCorner(404, 500)], lines: [wall] },
+    [404, 500],
+  ],
+  [
     'a box has no such thickness, but a corner on the wall',
     { point: { x: 403, y: 502 }, starts: [start] },
     { lines: [wall] },

@@ -69,6 +69,8 @@ export interface SnapRequest extends SnapSurroundings {
   readonly starts?: readonly PagePoint[] | undefined
   /** What leads there is a line, which may meet others at right angles. */
   readonly isLine?: boolean | undefined
+  /** What is drawn is a box. */
+  readonly isBox?: boolean | undefined
   /** What is drawn is a box that measures nothing. */
   readonly isPlainBox?: boolean | undefined
   /** The page's drawing is searched around them, too. */
@@ -211,7 +213,8 @@ class Snapping {
   }
 
   #aimAt(drawn: ContentTargets): Aim | undefined {
-    return this.#pointer && { pointer: this.#pointer, drawn, ...startsOf(this.#request), scale: this.#scale }
+    const { isBox = false } = this.#request
+    return this.#pointer && { pointer: this.#pointer, drawn, ...startsOf(this.#request), isBox, scale: this.#scale }
   }
 
   /** For the points that were compared, and for the pointer, which may be beside the line that its point must keep to. */

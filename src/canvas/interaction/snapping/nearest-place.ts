@@ -27,6 +27,12 @@ const DEPTHS = {
 /** Screen pixels. A line that passes farther away isn't meant: the point stays where the hand is. */
 const LINE_REACH = 3.5
 
+/** Screen pixels. Whoever hits a line that near to a corner on it means the corner. */
+const CORNER_REACH = 6
+
+/** In points of the page: drawings are never quite exact. */
+const SAME_LINE = 0.05
+
 /** Screen pixels. Nobody can aim at two places that are nearer to each other. */
 const SAME_PLACE = 1
 
@@ -38,6 +44,8 @@ export interface Aim {
   readonly starts: readonly PagePoint[]
   /** The shape is a line there. */
   readonly isLine: boolean
+  /** The shape is a box: both its sides end there. */
+  readonly isBox: boolean
   /** Screen pixels to a point of the page */
   readonly scale: number
 }
@@ -58,7 +66,7 @@ const placeAt = (at: PagePoint, depth: number, { pointer, scale }: Aim): Place =
   distance: Math.hypot(pointDistance(at, pointer) * scale, depth),
 })
 
-const depthOf = ({ kind, length }: DrawnCorner, scale: number) => (length * scale >= LONG_LINE ? 0 : DEPTHS[kind])
+const isOfLongLines = ({ length }: Pick<DrawnCorner, 'length'>, scale: number) => length * scale >= LONG_LINE
 
 /** Where a line is nearest to the point; nothing beside the line, where that is its end. */
 function footOn(line: Segment<'page'>, point: PagePoint): PagePoint | undefined {
@@ -79,12 +87,36 @@ function levelOn([from, to]: Segment<'page'>, { pointer, starts }: Aim, canHit: 
   return levels.filter(canHit).sort((a, b) => pointDistance(a, pointer) - pointDistance(b, pointer))[0]
 }
 
+/** The corner that is meant by whoever hits a line there */
+function cornerOn(line: Segment<'page'>, at: PagePoint, aim: Aim, canHit: CanHit): PagePoint | undefined {
+  const { drawn, starts, isBox, scale } = aim
+  // Where a line begins, it may as well be meant to begin beside the corner.
+  const reach = isBox || starts.length > 0 ? CORNER_REACH : LINE_REACH
+  const distanceTo = (corner: PagePoint) => pointDistance(corner, at) * scale
+  return drawn.corners
+    .filter((corner) => isOfLongLines(corner, scale) && distanceTo(corner) <= reach && canHit(corner))
+    .filter((corner) => pointDistance(closestPointOnSegment<'page'>(line, corner), corner) < SAME_LINE)
+    .sort((a, b) => distanceTo(a) - distanceTo(b))[0]
+}
+
+/** Whether a line that is nearly level or upright wouldn't be, if it ended there */
+const tiltsAt = (corner: PagePoint, { pointer, starts, scale }: Aim) =>
+  starts.some((start) =>
+    BOTH_AXES.some(
+      (axis) =>
+        Math.abs(start[axis] - pointer[axis]) * scale <= CORNER_REACH &&
+        Math.abs(start[axis] - corner[axis]) > SAME_LINE,
+    ),
+  )
+
 /** Anywhere on a line, if it passes under the pointer */
 function placeUnder(line: Segment<'page'>, aim: Aim, canHit: CanHit): Place[] {
-  const { pointer, isLine, scale } = aim
+  const { pointer, isLine, isBox, scale } = aim
   const at = footOn(line, pointer)
   if (!at || pointDistance(at, pointer) * scale > LINE_REACH) return []
   const place = placeAt(at, DEPTHS.line, aim)
+  const corner = cornerOn(line, at, aim, canHit)
+  if (corner && (isBox || !tiltsAt(corner, aim))) return [{ ...place, at: corner }]
   const [from, to] = line
   const across = BOTH_AXES.filter((axis) => nearlyEqual(from[axis], to[axis], 0.01))
   if (across.length > 0) return [{ ...place, axes: across }]
@@ -126,7 +158,7 @@ export function nearestPlace(
   const canHitDrawing = within(Math.min(limit, knownAround(aim)))
   const ofMarkups = markupPoints.filter(isCorner).map((at) => placeAt(at, 0, aim))
   const ofDrawing = [
-    ...drawn.corners.map((at) => placeAt(at, depthOf(at, scale), aim)),
+    ...drawn.corners.map((at) => placeAt(at, isOfLongLines(at, scale) ? 0 : DEPTHS[at.kind], aim)),
     ...drawn.lines.flatMap((line) => [
       ...placeUnder(line, aim, canHitDrawing),
       ...(aim.isLine ? rightAnglesOn(line, aim) : []),
