@@ -82,6 +82,7 @@ export interface PageGeometry {
 export interface PagesData {
   readonly dimensions: PageGeometry
   readonly calibrations: MeasurementScale | null
+  readonly drawings: PageDrawings
 }
 
 export interface BlankPageOptions {

@@ -10,9 +10,8 @@ import { setWholeState } from '@/core/store/store'
 import { makePageKey } from '@/core/values/document-keys'
 import { getPageAnnotationMap, setPageAnnotations } from '@/documents/annotations/collection'
 import { canvasHistoryBookRedo, canvasHistoryBookUndo } from '@/documents/annotations/history'
-import { setPageDrawings } from '@/documents/store/page-drawings'
 import { removePageScales, setPageScales, setPendingScaleFor } from '@/documents/store/page-scales'
-import { setDocumentPages } from '@/documents/store/pages-slice'
+import { changePageHere, setDocumentPages } from '@/documents/store/pages-slice'
 import {
   canvasPageAnnotationsCreate,
   canvasPageAnnotationsPaste,
@@ -42,7 +41,7 @@ beforeEach(() => {
   setWholeState(createLegacyRootState())
   setDocumentPages('doc', [{ id: 'sheet', index: 0, documentKey }])
   setPageScales([pageScale])
-  setPageDrawings('sheet', { drawings, isScaleChosen: false })
+  changePageHere('doc', 'sheet', { drawings: { drawings, isScaleChosen: false } })
 })
 
 const OWN = { ...plan, factor: 5 }
@@ -92,7 +91,7 @@ test('so does one of the file, which comes back by undo', async () => {
 
 test.each([
   ['on the page', () => setPageScales([{ ...pageScale, isChosen: true }])],
-  ['before the file was saved', () => setPageDrawings('sheet', { drawings, isScaleChosen: true })],
+  ['before the file was saved', () => changePageHere('doc', 'sheet', { drawings: { drawings, isScaleChosen: true } })],
   [
     'for the first measurement',
     () => {

@@ -50,6 +50,8 @@ export interface PageDrawings {
   readonly isScaleChosen: boolean
 }
 
+export const hasDetails = ({ drawings }: PageDrawings): boolean => drawings.some(({ scale }) => scale.isOfDetail)
+
 type ScaleCategory = 'standardMetric' | 'standardImperial' | 'custom' | 'recent'
 
 /** The state's root key of the scales that pages were given. */

@@ -1,10 +1,13 @@
 import { useContext, useEffect } from 'react'
+import { hasDetails } from '@/annotations/measurement/scales'
 import { isUnitless } from '@/annotations/measurement/units'
 import { getState, useStoreSelector } from '@/core/store/access'
+import { deepEqual } from '@/core/values/deep-equal'
 import { isPdfDocumentKey, type PageKey } from '@/core/values/document-keys'
 import { DocumentHandleContext } from '@/documents/opening/document-handle'
-import { setPageDrawings } from '@/documents/store/page-drawings'
+import { getPageDrawings } from '@/documents/store/page-drawings'
 import { getPageScale, setPageScales } from '@/documents/store/page-scales'
+import { changePageHere } from '@/documents/store/pages-slice'
 import { sdkGetPageDrawings } from '@/documents/worker/pdf-worker-client'
 
 /** Whoever measures on the page needs to know which drawings there have scales of their own. */
@@ -17,7 +20,8 @@ export function usePageDrawings(pageKey: PageKey, pageIndex: number): void {
     if (!isScaled || !document) return
     const find = async () => {
       const found = await sdkGetPageDrawings(document, pageIndex)
-      if (found.drawings.some(({ scale }) => scale.isOfDetail)) setPageDrawings(pageId, found)
+      const drawings = hasDetails(found) ? found : undefined
+      if (!deepEqual(drawings, getPageDrawings(getState(), pageId))) changePageHere(documentId, pageId, { drawings })
       const main = found.drawings.find(({ scale }) => !scale.isOfDetail)?.scale
       const known = getPageScale(getState(), pageId)
       // Earlier versions took the scale of the sheet, which has no unit, for that of its drawings.

@@ -1,3 +1,4 @@
+import { hasDetails } from '@/annotations/measurement/scales'
 import { toPageDimensions } from '@/annotations/page-dimensions'
 import { onceResettable } from '@/core/async/calls'
 import { UnexpectedError } from '@/core/errors'
@@ -27,7 +28,11 @@ export interface DocumentData {
 
 async function readPages(handle: DocumentHandle): Promise<FilePage[]> {
   const pages = await sdkGetAllPagesData(handle)
-  return pages.map(({ dimensions, calibrations }) => ({ dimensions: toPageDimensions(dimensions), calibrations }))
+  return pages.map(({ dimensions, calibrations, drawings }) => ({
+    dimensions: toPageDimensions(dimensions),
+    calibrations,
+    ...(hasDetails(drawings) && { drawings }),
+  }))
 }
 
 /** The pages of these documents lie in many files; the server or their maker has described them already. */

@@ -8,6 +8,7 @@ import { selectDocumentBookmarks } from '../store/bookmarks'
 import { addDocument, changeDocument, getDocumentById } from '../store/documents-slice'
 import { getLayersOfDocument } from '../store/layers'
 import { getDocumentPageIds, getDocumentPages, setDocumentPages } from '../store/pages-slice'
+import { parsePage } from '../store/stored-documents'
 import { pdfDataCache } from '../worker/open-documents'
 import { OpenFailure } from '../worker/open-failure'
 import { sdkGetDocumentLayers, sdkGetPageDimensions } from '../worker/pdf-worker-client'
@@ -65,6 +66,19 @@ describe('an open document', () => {
     await Promise.all(handles.map(({ initPromise }) => initPromise))
     expect(getDocumentById(documentId)(getState())).toMatchObject({ pageCount: 2, hasRetrievedDataFromDocument: true })
     expect(getDocumentPages(documentId)(getState()).map(({ dimensions }) => dimensions?.width)).toEqual([100, 200])
+  })
+
+  it('knows the scales of all drawings before anybody can measure there, also when it is opened again', async () => {
+    const key = newDocument()
+    const viewport = (box: string, perPoint: number) => `<</BBox[${box}]/Measure<</X[<</U(mm)/C ${perPoint}>>]>>>>`
+    const sheet = { entries: `/VP[${viewport('0 0 200 300', 35.27778)}${viewport('9 9 50 50', 3.527778)}]` }
+    await putDocumentFile(documentId, 'application/pdf', samplePdf([{}, sheet]), documentId)
+    await getDocumentHandle(key).initPromise
+    const pages = getDocumentPages(documentId)(getState())
+    for (const known of [pages, pages.map(parsePage)]) {
+      const factors = known.map((page) => page?.drawings?.drawings.map(({ scale }) => scale.factor))
+      expect(factors).toEqual([undefined, [100, 10]])
+    }
   })
 
   it('takes over the bookmarks and layers of its file, which names the layers for good', async () => {

@@ -3,35 +3,13 @@ import { type AnnotationRecord, flattenIfReference } from '@/annotations/records
 import { pathBounds, transformPathRaw } from '@/core/geometry/path-commands'
 import { rectCenter, rectContainsPoint } from '@/core/geometry/rectangles'
 import type { RootState } from '@/core/store/root-state'
-import { defineStore } from '@/core/store/slices'
-import { store } from '@/core/store/store'
 import type { PageKey } from '@/core/values/document-keys'
-import { ownValue } from '@/core/values/records'
 import { getPageScale, getPendingScale } from './page-scales'
+import { getPageById } from './pages-slice'
 
-type DrawingsByPage = Readonly<Record<string, PageDrawings>>
-
-declare module '@/core/store/root-state' {
-  interface RootState {
-    /** Of pages with drawings that have scales of their own, once they were in view */
-    pageDrawings?: DrawingsByPage
-  }
-}
-
-const slice = defineStore(store, {
-  key: 'pageDrawings',
-  initialState: {} as DrawingsByPage,
-  persist: false,
-  reach: 'window',
-})
-
-export const setPageDrawings = slice.defineSliceAction('set', (state, pageId: string, drawings: PageDrawings) => ({
-  ...state,
-  [pageId]: drawings,
-}))
-
-export const getPageDrawings = (state: RootState, pageId: string | undefined): PageDrawings | undefined =>
-  ownValue(slice.getState(state), pageId)
+/** Of pages with drawings that have scales of their own */
+export const getPageDrawings = (state: RootState, pageId = ''): PageDrawings | undefined =>
+  getPageById(pageId)(state)?.drawings
 
 /** The scale of the drawing in whose area the middle of the markup lies, if that has another one than the page */
 export function findDetailScale(

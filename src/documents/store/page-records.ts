@@ -1,4 +1,4 @@
-import type { MeasurementScale } from '@/annotations/measurement/scales'
+import type { MeasurementScale, PageDrawings } from '@/annotations/measurement/scales'
 import { type CropBounds, computePageDimensions, type PageDimensions } from '@/annotations/page-dimensions'
 import { UnexpectedError } from '@/core/errors'
 import { degreesToQuarterTurns, type QuarterTurns, quarterTurnsToDegrees } from '@/core/geometry/angles'
@@ -43,6 +43,8 @@ export interface PageRecord {
   readonly background?: PageBackground
   readonly extendedBackground?: PageBackground
   readonly dimensions?: PageDimensions
+  /** Where some have scales of their own. Who measures right after opening the document needs them at once. */
+  readonly drawings?: PageDrawings | undefined
   /** In degrees: 0, 90, 180 or 270. */
   readonly rotation?: number
   /** In PDF points. */
@@ -63,6 +65,7 @@ export interface PageRecord {
 export interface FilePage {
   readonly dimensions: PageDimensions
   readonly calibrations?: MeasurementScale | null
+  readonly drawings?: PageDrawings
 }
 
 /** Leaves room between two pages for others, so that inserting one changes no other. */

@@ -320,10 +320,10 @@ handleExternalAction(
   takeDataFromDocument,
   mapState((state, key, { pages }) => {
     const ids = idsIn(state, key.documentId)
-    const read = pages.map(({ dimensions, newId }, index): PageRecord => {
+    const read = pages.map(({ dimensions, drawings, newId }, index): PageRecord => {
       const id = ids[index] ?? newId
       const known = state.collection[id] ?? { id, index, order: index * PAGE_ORDER_STEP, documentKey: key }
-      return { ...known, dimensions }
+      return { ...known, dimensions, ...(drawings && { drawings }) }
     })
     const all = withRisingOrders([...read, ...pagesOf(ids.slice(read.length), state.collection)])
     return withList(withPages(state, all), key.documentId, idsOf(all))

@@ -94,6 +94,9 @@ const PAGE_CHECKS: Checks<PageRecord> = {
     crop: isMissingOr(isBox),
     box: isMissingOr(isBox),
   }),
+  drawings: hasFields({
+    drawings: isListOf(hasFields({ box: isBox, scale: hasFields({ factor: isNumber, unit: isText }) })),
+  }),
   rotation: isNumber,
   cropBounds: isListOf(isNumber),
   extendedCropBounds: isListOf(isNumber),
