@@ -52,8 +52,10 @@ function readWords(lines: readonly TextLine[], { caseSensitive }: SearchOptions)
         endWord(false)
         continue
       }
-      if (isUnspaced(text) || isUnspaced(letters.at(-1)?.text)) endWord(true)
       const typed = toTypedSigns(text)
+      // Such as the sign behind a letter that says which variant of it a name has
+      if (!typed) continue
+      if (isUnspaced(text) || isUnspaced(letters.at(-1)?.text)) endWord(true)
       letters.push({ text, typed: caseSensitive ? typed : typed.toLowerCase(), letter, line })
     }
   }

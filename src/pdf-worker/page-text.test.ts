@@ -9,8 +9,8 @@ beforeAll(loadNodeEngine)
 
 /**
  * /F2 has Hebrew letters from "a", brackets as they look, digits, and "X" for two Arabic letters drawn as one. /F3 has
- * Chinese ones and their brackets, /F4 a hyphen at which no line should end. /F5 claims letters of nearly twice their
- * size.
+ * Chinese ones, their brackets, and "V" for the sign of a variant, /F4 a hyphen at which no line should end. /F5 claims
+ * letters of nearly twice their size.
  */
 const FONTS = {
   inherited: '/MediaBox[0 0 400 300]/Resources<</Font<</F1 3 0 R/F2 1000 0 R/F3 1002 0 R/F4 1004 0 R/F5 1006 0 R>>>>',
@@ -24,7 +24,7 @@ const FONTS = {
     1003: [
       '',
       '/CMapName/X def begincmap 1 begincodespacerange<00><ff>endcodespacerange 2 beginbfrange<28><29><ff08>' +
-        '<61><7a><4e00>endbfrange endcmap',
+        '<61><7a><4e00>endbfrange 1 beginbfchar<56><db40dd00>endbfchar endcmap',
     ],
     1006: '<</Type/Font/Subtype/TrueType/BaseFont/Tall/FontDescriptor 1007 0 R>>',
     1007: '<</Type/FontDescriptor/FontName/Tall/Flags 32/Ascent 1200/Descent -500/FontBBox[0 -500 1000 1200]>>',
@@ -173,6 +173,11 @@ test.each([
     const hits = searchPage(document, 0, query, options)
     expect(hits?.map(({ ambient_str }) => ambient_str)).toEqual(found && [expect.stringContaining(found)])
   }
+})
+
+test.each(['\u4e00\u4e01', '\u4e00\u{e0100}\u4e01'])('finds %s where a letter has another shape', async (query) => {
+  const document = await open('BT /F3 10 Tf 20 200 Td (aVb) Tj ET')
+  for (const wholeWord of [false, true]) expect(searchPage(document, 0, query, { wholeWord })).toHaveLength(1)
 })
 
 test('marks what it found line by line, and quotes what stands around', async () => {

@@ -20,9 +20,11 @@ export const toTypedSigns = (text: string): string =>
 
 /** For a regular expression: all texts that are typed like this one */
 export const toTypedPattern = (text: string): string =>
-  toTypedSigns(text)
-    .replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
-    .replace(/['"-]/g, (sign) => `[${sign}${LOOKALIKES[sign as keyof typeof LOOKALIKES]}]`)
+  Array.from(toTypedSigns(text), (sign) =>
+    sign in LOOKALIKES
+      ? `[${sign}${LOOKALIKES[sign as keyof typeof LOOKALIKES]}]`
+      : sign.replace(/[.*+?^${}()|[\]\\]/, '\\$&'),
+  ).join(`${UNSEEN.source}*`)
 
 /**
  * What a search compares on both sides: neither case nor accents count, nor how a system writes them. Capitals, for they

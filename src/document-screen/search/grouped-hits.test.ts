@@ -22,6 +22,7 @@ it.each([
   ['cat', { wholeWord: true }, 'concatenate the cat', ['cat']],
   ['topic 7 ', {}, '4: topics 17 - brown', ['topics 17']],
   ['Ann\'s "A-1"', {}, 'to Ann’s “A–1” plan', ['Ann’s “A–1”']],
+  ['葛飾', {}, 'in 葛\u{e0100}飾区', ['葛\u{e0100}飾']],
   ['über', { wholeWord: true }, 'darüber über', ['über']],
 ])('finds %s with %o', (text, options, line, found) => {
   const pieces = line.split(buildSearchRegexp(text, options) ?? '')
