@@ -208,6 +208,11 @@ it.each([
     'nseq\tHow many sequences were found for this profile, or any other',
   ],
   [
+    'is parted by a hyphen of another kind',
+    '72 700 Td (How many sequences were found for this pro) Tj /Span<</ActualText<feff2011>>>BDC (-) Tj EMC 0 -14 Td (file) Tj',
+    'How many sequences were found for this profile',
+  ],
+  [
     'has wide gaps between its sentences',
     '72 700 Td [(We have seen it all. )-700(The rest comes)] TJ 0 -14 Td [(when we have it all. )-700(Then we go)] TJ',
     'We have seen it all. The rest comes when we have it all. Then we go',

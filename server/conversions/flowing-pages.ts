@@ -182,7 +182,7 @@ function joinRuns(lines: readonly Line[]): TextRun[] {
   const joined: { text: string; font: string }[] = []
   for (const { runs } of lines) {
     const last = joined.at(-1)
-    const isParted = /\p{L}-$/u.test(last?.text ?? '') && /^\p{Ll}/u.test(runs[0]?.text ?? '')
+    const isParted = /\p{L}[-\u2010\u2011]$/u.test(last?.text ?? '') && /^\p{Ll}/u.test(runs[0]?.text ?? '')
     if (last) last.text = isParted ? last.text.slice(0, -1) : `${last.text} `
     for (const { text, font } of runs) {
       const before = joined.at(-1)
