@@ -227,6 +227,57 @@ it.each([
   expect(new TextDecoder().decode(await convert('pdf', 'txt', file)).trim()).toBe(text)
 })
 
+/** Each letter of this font is 7.2 points wide. Small ones are Hebrew in the other. */
+const EVEN_FONTS = {
+  inherited: '/MediaBox[0 0 576 792]/Resources<</Font<</F1 1000 0 R/F2 1001 0 R>>>>',
+  objects: {
+    1000: '<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding/WinAnsiEncoding>>',
+    1001: '<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding/WinAnsiEncoding/ToUnicode 1002 0 R>>',
+    1002: [
+      '',
+      '/CIDInit/ProcSet findresource begin begincmap 1 begincodespacerange<00><ff>endcodespacerange 2 beginbfrange <20><40><0020> <61><70><05d0> endbfrange endcmap end',
+    ],
+  },
+} as const
+
+/** From 72 to 504 */
+const entry = (title: string, page: string) => `${title.padEnd(60 - page.length, '.')}${page}`
+const flushRight = (lines: readonly string[]) =>
+  lines.map((line, at) => `1 0 0 1 ${504 - 7.2 * line.length} ${700 - at * 14} Tm (${line}) Tj`).join(' ')
+
+it.each([
+  [
+    'a table of contents',
+    `72 700 Td 14 TL ${[entry('Preface', 'xi'), entry('A long way', '1'), entry('Annex', 'A-3'), entry('Width', 'cm')].map((line) => `(${line}) Tj T*`).join(' ')}`,
+    ['Preface\txi', 'A long way\t1', 'Annex\tA-3', entry('Width', 'cm')],
+  ],
+  [
+    'addresses',
+    `72 700 Td 14 TL (Our Garden Ltd) Tj T* (Old Street 3) Tj T* (Rye) Tj ${flushRight(['Ann', 'New Street 12', 'York'])}`,
+    ['Our Garden Ltd', 'Old Street 3', 'Rye', 'Ann', 'New Street 12', 'York'],
+  ],
+  [
+    'a heading that is drawn last, and touches the text,',
+    '72 700 Td (The seller gives) Tj /F1 40 Tf 0 14 Td (House) Tj',
+    ['House', 'The seller gives'],
+  ],
+])('%s keep their lines in their order', async (_name, lines, text) => {
+  const file = samplePdf([{ content: `BT /F1 12 Tf ${lines} ET` }], EVEN_FONTS)
+  const written = new TextDecoder().decode(await convert('pdf', 'txt', file))
+  expect(written.trim().split(/\n+/)).toEqual(text)
+})
+
+it('a text from right to left has its paragraphs and their indents', async () => {
+  const lines = ['a '.repeat(30).trim(), 'b b', 'c '.repeat(28)]
+  const file = samplePdf([{ content: `BT /F2 12 Tf ${flushRight(lines)} ET` }], EVEN_FONTS)
+  const page = new TextDecoder().decode(await convert('pdf', 'html', file))
+  const paragraphs = [...page.matchAll(/margin:\S+ (\S+)pt 0 \S+?text-align:(\w+)">([^<]*)/g)]
+  expect(paragraphs.map(([, indent, side, text = '']) => [indent, side, [...new Set(text)].join('')])).toEqual([
+    ['0', 'right', 'א ב'],
+    ['7.2', 'right', 'ג '],
+  ])
+})
+
 it('a row of dashes between numbers keeps its cells', async () => {
   const rows = ['Rent 12 15 11 19', 'Heat - - - -', 'Sum 12 15 11 19'].map((cells, row) =>
     cells.split(' ').map((cell, at) => `1 0 0 1 ${72 + at * 26 + (at && 40)} ${700 - row * 14} Tm (${cell}) Tj`),

@@ -15,7 +15,7 @@ import type { EnginePage } from '@/engine/page'
 import { readTextLines, type TextLine } from '@/pdf-worker/text-lines'
 import { findFigures } from './figures'
 import { readSymbols } from './symbols'
-import { type Cell, LIST_ITEM, partRows, sideOf } from './table-rows'
+import { type Cell, findEntry, LIST_ITEM, partEntries, partRows, type RowPart, sideOf } from './table-rows'
 
 export interface TextRun {
   readonly text: string
@@ -28,9 +28,11 @@ export interface Paragraph {
   readonly runs: readonly TextRun[]
   /** In points, as all that follows */
   readonly size: number
+  /** From its side */
   readonly indent: number
   readonly spaceAbove: number
-  readonly isCentred: boolean
+  /** Where its lines have one edge: at the right, Arabic and Hebrew begin, and some addresses end. */
+  readonly side: Cell['side']
   /** Of a table's row, parted by tabs. The first one begins at the indent, or behind a tab of its own. */
   readonly cells: readonly Cell[]
   /** How much further to the right than the indent all lines but the first begin, as the last cell goes on there */
@@ -53,11 +55,15 @@ interface FlowingPage {
   readonly blocks: readonly (Paragraph | Figure)[]
 }
 
+interface CellBox extends EdgeRect<'view'> {
+  readonly isLed?: boolean
+}
+
 /** Lines that stand side by side are one, parted by tabs. */
 interface Line {
   runs: readonly TextRun[]
   box: EdgeRect<'view'>
-  cells: readonly EdgeRect<'view'>[]
+  cells: readonly CellBox[]
   readonly size: number
   readonly isUpright: boolean
 }
@@ -72,13 +78,15 @@ function toRuns({ letters }: TextLine): TextRun[] {
   return runs
 }
 
-function toLine(line: TextLine, page: EnginePage): Line {
+function toLine(line: RowPart, page: EnginePage): Line {
   const matrix = multiplyMatrices(line.matrix, page.view().matrix)
   const [first, last] = [line.letters[0], line.letters.at(-1)]
   const corners = [transformXY(first?.start ?? 0, line.bottom, matrix), transformXY(last?.end ?? 0, line.top, matrix)]
   const isUpright = matrix[0] > 0.99
   const box = boundsOfPoints(corners)
-  return { runs: toRuns(line), box, cells: [box], size: line.size, isUpright }
+  // A page may have thousands, which are read much faster while they all have the same fields.
+  const cell = line.isLed ? { ...box, isLed: true } : box
+  return { runs: toRuns(line), box, cells: [cell], size: line.size, isUpright }
 }
 
 export const isRightToLeft = (text: string): boolean => paragraphDirection([...text].map(runBidiClass)) === 'rtl'
@@ -129,15 +137,49 @@ function continues(above: Line, line: Line): boolean {
 }
 
 /** A paragraph has ended where the next word would have had room, unless that goes on with the sentence. */
-function endsParagraph(above: Line, line: Line, right: number): boolean {
-  const text = textOf(line)
-  if (/^\p{Ll}/u.test(text) && !/[.:!?]$/.test(textOf(above))) return false
+function endsParagraph(above: Line, line: Line, room: number): boolean {
+  const [text, before] = [textOf(line), textOf(above)]
+  if (findEntry(before)) return true
+  if (/^\p{Ll}/u.test(text) && !/[.:!?]$/.test(before)) return false
   const firstWord = text.split(' ', 1)[0] ?? ''
   const width = (rectWidth(line.box) * (firstWord.length + 1)) / Math.max(1, text.length)
-  return above.box.right + width < right - 0.5 * line.size
+  return width < room - 0.5 * line.size
 }
 
-function toParagraphs(lines: readonly Line[], pageRight: number): Line[][] {
+/**
+ * Lines that are flush right, as an address may be in the head of a letter: others of other lengths end where they do,
+ * and none begins there. In Arabic and Hebrew, those without a letter are, too.
+ */
+function findFlushLines(lines: readonly Line[], area: EdgeRect<'view'>): Set<Line> {
+  const isTurned = isRightToLeft(lines.map(textOf).join(' '))
+  const isFlush = (line: Line) => {
+    const { left, right, top } = line.box
+    if (line.cells.length > 1 || left < area.left + rectWidth(area) / 4 || isRightToLeft(textOf(line))) return false
+    const isNear = (other: Line) => other !== line && Math.abs(other.box.top - top) < 10 * line.size
+    const endsThere = (other: Line) => Math.abs(other.box.right - right) < 1.5 && isNear(other)
+    const beginsThere = (other: Line) => isNear(other) && other.cells.some((cell) => Math.abs(cell.left - left) < 1)
+    return (area.right - right < 1.5 || lines.some(endsThere)) && (isTurned || !lines.some(beginsThere))
+  }
+  return new Set(lines.filter(isFlush))
+}
+
+/** How much of the width that lines below each other have is free at the end of one */
+function findRoom(stack: readonly Line[], lines: readonly Line[], flush: ReadonlySet<Line>, area: EdgeRect<'view'>) {
+  const box = unionRectList(stack.map((line) => line.box))
+  const beside = lines.filter((line) => line.box.top < box.bottom && line.box.bottom > box.top)
+  if (stack.every((line) => flush.has(line))) return (line: Line) => line.box.left - area.left
+  if (isRightToLeft(stack.map(textOf).join(' '))) {
+    const left = beside.some((line) => line.box.right < box.left) ? box.left : area.left
+    return (line: Line) => line.box.left - left
+  }
+  const others = beside.filter((line) => line.box.left > box.right)
+  const end = Math.min(area.right, ...others.map((line) => line.box.left))
+  // Columns fill their width, but an address doesn't that has another one far to the right.
+  const isColumn = others.length > 0 && !(others.every((line) => flush.has(line)) && end - box.right > rectWidth(box))
+  return (line: Line) => (isColumn ? box.right : end) - line.box.right
+}
+
+function toParagraphs(lines: readonly Line[], flush: ReadonlySet<Line>, area: EdgeRect<'view'>): Line[][] {
   const stacks: Line[][] = []
   for (const line of lines) {
     const above = stacks.at(-1)?.at(-1)
@@ -145,36 +187,60 @@ function toParagraphs(lines: readonly Line[], pageRight: number): Line[][] {
     else stacks.push([line])
   }
   return stacks.flatMap((stack) => {
-    const box = unionRectList(stack.map((line) => line.box))
-    const isBeside = (other: Line) =>
-      other.box.left > box.right && other.box.top < box.bottom && other.box.bottom > box.top
-    const right = lines.some(isBeside) ? box.right : pageRight
+    if (stack.length === 1) return [stack]
+    const roomBehind = findRoom(stack, lines, flush, area)
     const paragraphs: Line[][] = []
     for (const line of stack) {
       const above = paragraphs.at(-1)?.at(-1)
-      if (above && !endsParagraph(above, line, right)) paragraphs.at(-1)?.push(line)
+      if (above && !endsParagraph(above, line, roomBehind(above))) paragraphs.at(-1)?.push(line)
       else paragraphs.push([line])
     }
     return paragraphs
   })
 }
 
+/** Paragraphs that stand side by side */
+interface Band {
+  readonly paragraphs: readonly Line[][]
+  readonly box: EdgeRect<'view'>
+  /** Where its highest line stands */
+  readonly start: number
+  /** Of its smallest letters */
+  readonly size: number
+}
+
+function toBand(paragraph: Line[]): Band {
+  const start = Math.min(...paragraph.map(({ box, isUpright }) => (isUpright ? box.bottom : box.top)))
+  const size = Math.min(...paragraph.map((line) => line.size))
+  return { paragraphs: [paragraph], box: unionRectList(paragraph.map(({ box }) => box)), start, size }
+}
+
+const joinBands = (bands: readonly Band[]): Band => ({
+  paragraphs: bands.flatMap((band) => band.paragraphs),
+  box: unionRectList(bands.map((band) => band.box)),
+  start: Math.min(...bands.map((band) => band.start)),
+  size: Math.min(...bands.map((band) => band.size)),
+})
+
+/** What stands above or beneath the other may reach into it with large letters, or where lines are set closely. */
+function areBeside(a: Band, b: Band): boolean {
+  if (a.box.top >= b.box.bottom || b.box.top >= a.box.bottom) return false
+  const isApart = a.box.left >= b.box.right || b.box.left >= a.box.right
+  return isApart || Math.max(a.start - b.box.bottom, b.start - a.box.bottom) < 0.4 * Math.min(a.size, b.size)
+}
+
 /**
- * Many programs write the foot of a page before its text, or the head after it. What stands side by side, such as
+ * Many programs write the foot of a page before its text, or its headings after it. What stands side by side, such as
  * columns, keeps its order.
  */
 function inReadingOrder(paragraphs: readonly Line[][]): readonly Line[][] {
-  const bands: { readonly paragraphs: readonly Line[][]; readonly box: EdgeRect<'view'> }[] = []
+  const bands: Band[] = []
   for (const paragraph of paragraphs) {
-    const box = unionRectList(paragraph.map((line) => line.box))
-    const beside = bands.findIndex((band) => band.box.top < box.bottom && band.box.bottom > box.top)
-    const joined = beside === -1 ? [] : bands.splice(beside)
-    bands.push({
-      paragraphs: [...joined.flatMap((band) => band.paragraphs), paragraph],
-      box: unionRectList([...joined.map((band) => band.box), box]),
-    })
+    const added = toBand(paragraph)
+    const beside = bands.findIndex((band) => areBeside(band, added))
+    bands.push(beside === -1 ? added : joinBands([...bands.splice(beside), added]))
   }
-  return bands.sort((a, b) => a.box.top - b.box.top).flatMap((band) => band.paragraphs)
+  return bands.sort((a, b) => a.start - b.start).flatMap((band) => band.paragraphs)
 }
 
 /** A word that was parted at the end of a line is whole again. */
@@ -208,8 +274,9 @@ function readCells(
   const texts = textOf(line).split('\t')
   const others = rows.flatMap(({ cells }) => cells)
   const cells = line.cells.map((cell, index) => {
-    const side = sideOf(cell, texts[index] ?? '', others)
-    return { left: cell.left - page.left, right: cell.right - page.left, side }
+    const isTitle = line.cells[index + 1]?.isLed
+    const side = isTitle ? 'left' : cell.isLed ? 'right' : sideOf(cell, texts[index] ?? '', others)
+    return { left: cell.left - page.left, right: cell.right - page.left, side, isLed: cell.isLed }
   })
   const [first] = cells
   if (cells.length === 1 && (!first?.side || first.left < page.width / 4)) return []
@@ -220,19 +287,20 @@ function readCells(
 export function readFlowingPage(page: EnginePage, { withFigures }: { readonly withFigures: boolean }): FlowingPage {
   const { width, height } = page.view()
   const paper: EdgeRect<'view'> = { left: 0, top: 0, right: width, bottom: height }
-  const all = partRows(readTextLines(page).map(readSymbols))
+  const all = partRows(partEntries(readTextLines(page).map(readSymbols)))
     .map((line) => toLine(line, page))
     .filter(({ box }) => rectsOverlap(box, paper))
   const figures = withFigures ? findFigures(page, all) : []
   const lines = all.filter(({ box }) => !figures.some((figure) => rectContainsPoint(figure, rectCenter(box))))
   const area = intersectRects(unionRectList(lines.length ? lines.map(({ box }) => box) : [paper]), paper) ?? paper
-  const left = Math.min(area.left, width / 4)
+  const room = { ...area, left: Math.min(area.left, width / 4), right: Math.max(area.right, 0.75 * width) }
   const waiting = new Set(figures)
   const blocks: (Paragraph | Figure)[] = []
   let bottom = 0
   const joined = joinRows(lines)
   const rows = joined.filter(({ cells }) => cells.length > 1)
-  const paragraphs = toParagraphs(joined, Math.max(area.right, 0.75 * width))
+  const flush = findFlushLines(joined, room)
+  const paragraphs = toParagraphs(joined, flush, room)
   for (const paragraph of inReadingOrder(paragraphs)) {
     const box = unionRectList(paragraph.map((line) => line.box))
     for (const figure of waiting) {
@@ -241,7 +309,7 @@ export function readFlowingPage(page: EnginePage, { withFigures }: { readonly wi
       waiting.delete(figure)
     }
     const middle = (area.left + area.right) / 2
-    const cells = readCells(paragraph, rows, { left, width })
+    const cells = readCells(paragraph, rows, { left: room.left, width })
     const isCentred = paragraph.every(
       (line) =>
         cells.length === 0 &&
@@ -249,7 +317,10 @@ export function readFlowingPage(page: EnginePage, { withFigures }: { readonly wi
         Math.abs(rectCenter(line.box).x - middle) < 3 &&
         !beginsWithOthers(line, lines),
     )
-    const wanted = Math.max(0, Math.min(...paragraph.map((line) => line.box.left)) - left)
+    const isTurned = isRightToLeft(paragraph.map(textOf).join(' '))
+    const isFlush = cells.length === 0 && paragraph.every((line) => flush.has(line))
+    const side = isCentred ? 'center' : isTurned || isFlush ? 'right' : 'left'
+    const wanted = Math.max(0, side === 'right' ? room.right - box.right : box.left - room.left)
     const indent = isCentred || wanted > width / 4 || (cells[0] && cells[0].side !== 'left') ? 0 : wanted
     blocks.push({
       kind: 'text',
@@ -257,12 +328,12 @@ export function readFlowingPage(page: EnginePage, { withFigures }: { readonly wi
       size: Math.max(...paragraph.map(({ size }) => size)),
       indent,
       spaceAbove: Math.min(30, Math.max(0, box.top - bottom)),
-      isCentred,
+      side,
       cells,
       hanging: paragraph.length > 1 ? Math.max(0, (cells.at(-1)?.left ?? 0) - indent) : 0,
     })
     bottom = box.bottom
   }
   for (const box of waiting) blocks.push({ kind: 'figure', box })
-  return { width, height, left, right: Math.min(width - area.right, width / 4), blocks }
+  return { width, height, left: room.left, right: width - room.right, blocks }
 }

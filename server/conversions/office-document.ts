@@ -60,9 +60,14 @@ const needsTab = ({ cells: [first], indent }: Paragraph) => first !== undefined 
 /** They count from where most lines begin. */
 function writeTabStops(paragraph: Paragraph): string {
   const { cells, indent, hanging } = paragraph
-  const stops = cells.slice(needsTab(paragraph) ? 0 : 1).map(({ left, right, side }) => {
+  const stops = cells.slice(needsTab(paragraph) ? 0 : 1).map(({ left, right, side, isLed }) => {
     const place = { left, right, center: (left + right) / 2 }[side]
-    return element('style:tab-stop', { 'style:position': points(place - indent - hanging), 'style:type': side })
+    return element('style:tab-stop', {
+      'style:position': points(place - indent - hanging),
+      'style:type': side,
+      'style:leader-style': isLed ? 'dotted' : undefined,
+      'style:leader-text': isLed ? '.' : undefined,
+    })
   })
   return stops.length > 0 ? element('style:tab-stops', {}, stops.join('')) : ''
 }
@@ -80,12 +85,12 @@ function alignPages(pages: readonly WrittenPage[]): WrittenPage[] {
   )
   return pages.map((page) => {
     const { left, right } = sides.get(page) ?? page
-    const shift = Math.max(0, page.left - left - 2)
-    const blocks = page.blocks.map((block) =>
-      block.kind === 'text' && !block.isCentred
-        ? { ...block, indent: block.indent + shift, cells: block.cells.map((cell) => moveCell(cell, shift)) }
-        : block,
-    )
+    const shifts = { left: Math.max(0, page.left - left - 2), center: 0, right: Math.max(0, page.right - right - 2) }
+    const blocks = page.blocks.map((block) => {
+      if (block.kind !== 'text') return block
+      const cells = block.cells.map((cell) => moveCell(cell, shifts.left))
+      return { ...block, indent: block.indent + shifts[block.side], cells }
+    })
     return { ...page, left, right, blocks }
   })
 }
@@ -141,13 +146,19 @@ export function toOfficeDocument(pages: readonly WrittenPage[], scale: number): 
       })
       .join('')
 
-  const looksOf = (paragraph: Paragraph): Attributes => ({
-    'fo:margin-left': points(paragraph.indent + paragraph.hanging),
-    'fo:text-indent': paragraph.hanging ? points(-paragraph.hanging) : undefined,
-    'fo:margin-top': points(paragraph.spaceAbove * scale ** 3),
-    'fo:text-align': paragraph.isCentred ? 'center' : undefined,
-    'style:writing-mode': isRightToLeft(textOfParagraph(paragraph)) ? 'rl-tb' : undefined,
-  })
+  const looksOf = (paragraph: Paragraph): Attributes => {
+    const { side, indent, hanging, spaceAbove } = paragraph
+    const isTurned = isRightToLeft(textOfParagraph(paragraph))
+    return {
+      // Where text runs from right to left, the left margin lies at the right.
+      [side === 'right' && !isTurned ? 'fo:margin-right' : 'fo:margin-left']: points(indent + hanging),
+      'fo:text-indent': hanging ? points(-hanging) : undefined,
+      'fo:margin-top': points(spaceAbove * scale ** 3),
+      // Without the word for it, Arabic begins at the left in RTF.
+      'fo:text-align': { left: undefined, center: 'center', right: 'end' }[side],
+      'style:writing-mode': isTurned ? 'rl-tb' : undefined,
+    }
+  }
 
   let lastPaper = ''
   const writePage = (page: WrittenPage) => {

@@ -7,6 +7,13 @@ export interface Cell {
   readonly right: number
   /** What it has in common with the cells above and beneath it */
   readonly side: 'left' | 'right' | 'center'
+  /** Dots lead to it. */
+  readonly isLed?: boolean
+}
+
+/** A line, or one part of a row */
+export interface RowPart extends TextLine {
+  readonly isLed?: boolean
 }
 
 /** "•", "1.", "b)" */
@@ -77,8 +84,45 @@ function findGaps(line: TextLine, isAlone: boolean): { readonly gap: Gap; readon
   })
 }
 
+/** Dots of any kind, also such as no program can name. Other signs may stand for a hidden number. */
+const LEADER = /(([.·․‥・‧⋅])(\s*\2){3,}|[…\ufffd](\s*[…\ufffd])+)\s*$/
+/** Forms have words and units behind their dots, some of which would be Roman numbers above 39: "cm", "l". */
+const PAGE_NUMBERS = /((\p{L}{1,2}[-.–]?)?\p{N}+([-.–,]\s?\p{N}+)*|(?=[xvi])x{0,3}(i[xv]|v?i{0,3}))$/iu
+
+/** "Preface . . . . . xi", "Trials and Appeals ........ 131-151" */
+export function findEntry(text: string): { readonly title: string; readonly pages: string } | undefined {
+  const [pages] = PAGE_NUMBERS.exec(text) ?? []
+  const before = pages ? text.slice(0, -pages.length) : ''
+  const leader = LEADER.exec(before)
+  return pages && leader ? { title: before.slice(0, leader.index).trimEnd(), pages } : undefined
+}
+
+const textOf = ({ letters }: TextLine) => letters.map(({ text }) => text[0]).join('')
+
+/**
+ * The title and the pages of such an entry are two cells, and the dots between them none. Each of the three may be a line
+ * of its own already.
+ */
+export function partEntries(lines: readonly TextLine[]): RowPart[] {
+  /** Where a line ends in dots, and the pages are the next one */
+  const titleBefore = (line: TextLine | undefined, next: TextLine | undefined) => {
+    const entry = line && next && isBeside(line, next) ? findEntry(textOf(line) + textOf(next)) : undefined
+    return next && entry?.pages === textOf(next) ? entry.title : ''
+  }
+  return lines.flatMap((line, index): RowPart[] => {
+    if (line.letters.some(({ level }) => level % 2 === 1)) return [line]
+    const [before, next] = [lines[index - 1], lines[index + 1]]
+    if (titleBefore(before, line)) return [{ ...line, isLed: true }]
+    const entry = findEntry(textOf(line))
+    const title = entry?.title || titleBefore(line, next)
+    const first = title ? [{ ...line, letters: line.letters.slice(0, title.length) }] : []
+    if (!entry || (!title && !isBeside(line, before))) return title ? first : [line]
+    return [...first, { ...line, letters: line.letters.slice(-entry.pages.length), isLed: true }]
+  })
+}
+
 /** Cells of a narrow table read as one line: they are parted where such gaps stand above each other. */
-export function partRows(lines: readonly TextLine[]): TextLine[] {
+export function partRows(lines: readonly RowPart[]): RowPart[] {
   const found = lines.flatMap((line, index) =>
     findGaps(line, !isBeside(line, lines[index - 1]) && !isBeside(line, lines[index + 1])),
   )

@@ -43,10 +43,11 @@ function writeCells({ runs, cells, indent, hanging }: Paragraph): string {
 }
 
 function toParagraph(paragraph: Paragraph): string {
-  const { runs, size, indent, spaceAbove, isCentred, cells, hanging } = paragraph
+  const { runs, size, indent, spaceAbove, side, cells, hanging } = paragraph
   const text = cells.length > 0 ? writeCells(paragraph) : runs.map(writeRun).join('')
-  const style = `font-size:${round(size)}pt;margin:${round(spaceAbove)}pt 0 0 ${round(indent + hanging)}pt`
-  const more = `${isCentred ? ';text-align:center' : ''}${hanging ? `;text-indent:${round(-hanging)}pt;white-space:pre-wrap` : ''}`
+  const [left, right] = side === 'right' ? [0, indent] : [indent + hanging, 0]
+  const style = `font-size:${round(size)}pt;margin:${round(spaceAbove)}pt ${round(right)}pt 0 ${round(left)}pt`
+  const more = `${side === 'left' ? '' : `;text-align:${side}`}${hanging ? `;text-indent:${round(-hanging)}pt;white-space:pre-wrap` : ''}`
   return `<p dir="auto" style="${style}${more}">${text}</p>`
 }
 
