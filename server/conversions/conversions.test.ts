@@ -257,6 +257,14 @@ it.each([
     ['Our Garden Ltd', 'Old Street 3', 'Rye', 'Ann', 'New Street 12', 'York'],
   ],
   [
+    'widely spaced paragraphs',
+    `72 700 Td 24 TL ${['The seller gives the buyer the house that stands at the end', 'of the street. The buyer pays for it in the month of May.', 'Nothing else is sold.'].map((line) => `(${line}) Tj T*`).join(' ')}`,
+    [
+      'The seller gives the buyer the house that stands at the end of the street. The buyer pays for it in the month of May.',
+      'Nothing else is sold.',
+    ],
+  ],
+  [
     'a heading that is drawn last, and touches the text,',
     '72 700 Td (The seller gives) Tj /F1 40 Tf 0 14 Td (House) Tj',
     ['House', 'The seller gives'],

@@ -123,12 +123,15 @@ const goesOnInCell = (above: Line, line: Line) =>
 /** Lines below each other, set alike: one paragraph or several */
 function continues(above: Line, line: Line): boolean {
   const gap = line.box.top - above.box.bottom
+  // Prose may be widely spaced. Narrow lines that stand so are labels, and behind a sentence a paragraph may end.
+  const isProse = rectWidth(above.box) > 20 * line.size
+  const widest = !isProse ? 0.7 : /[.:!?]$/.test(textOf(above)) ? 0.8 : 1
   return (
     above.isUpright &&
     line.isUpright &&
     Math.abs(above.size - line.size) < 0.1 * line.size &&
     gap > -0.7 * line.size &&
-    gap < 0.7 * line.size &&
+    gap < widest * line.size &&
     line.box.left < above.box.right &&
     line.box.right > above.box.left &&
     ((above.cells.length === 1 && line.cells.length === 1) || goesOnInCell(above, line)) &&
