@@ -248,8 +248,8 @@ const flushRight = (lines: readonly string[]) =>
 it.each([
   [
     'a table of contents',
-    `72 700 Td 14 TL ${[entry('Preface', 'xi'), entry('A long way', '1'), entry('Annex', 'A-3'), entry('Width', 'cm')].map((line) => `(${line}) Tj T*`).join(' ')}`,
-    ['Preface\txi', 'A long way\t1', 'Annex\tA-3', entry('Width', 'cm')],
+    `72 700 Td 14 TL ${[entry('Preface', 'xi'), entry('A long way', '1'), entry('Annex', 'A-3'), entry('Coffee', '3.50 \\200'), entry('Width', 'cm')].map((line) => `(${line}) Tj T*`).join(' ')}`,
+    ['Preface\txi', 'A long way\t1', 'Annex\tA-3', 'Coffee\t3.50 €', entry('Width', 'cm')],
   ],
   [
     'addresses',

@@ -23,9 +23,6 @@ const NUMBER = /^[^\p{L}]*\d[^\p{L}]*$/u
 /** "2.1", "(a)", "§ 4": what follows is a text, and may go on in the next line */
 const CLAUSE = /^(§ ?)?\(?(\d{1,3}(\.\d{1,3})*|[a-z]{1,3}|[IVX]+)[.)]?$/
 
-/** After a sentence, justified text has the widest gaps. */
-const SENTENCE = /( .*){3}[.:!?]$/
-
 /** Between two words, or two parts of a row that stand far from each other */
 interface Gap {
   readonly line: TextLine
@@ -76,7 +73,8 @@ function findGaps(line: TextLine, isAlone: boolean): { readonly gap: Gap; readon
   const least = Math.max(CELL_GAP * line.size, areNumbers || areAlike ? 0 : 1.5 * usualGap(widths, line.size))
   return gaps.flatMap((gap, word) => {
     const [width, before] = [gap.end - gap.start, text.slice(0, gap.index)]
-    const isSentence = SENTENCE.test(before) && /^\p{Lu}/u.test(words[word + 1] ?? '')
+    // After one, justified text has the widest gaps.
+    const isSentence = word > 2 && /[.:!?]$/.test(before) && /^\p{Lu}/u.test(words[word + 1] ?? '')
     const isItem = !areAlike && LIST_ITEM.test(`${before} `)
     if (width < (isSentence ? 2 : 1) * least || isItem || (isAlone && CLAUSE.test(before))) return []
     const isNumber = [words[word], words[word + 1]].some((one) => NUMBER.test(one ?? ''))
@@ -87,11 +85,14 @@ function findGaps(line: TextLine, isAlone: boolean): { readonly gap: Gap; readon
 /** Dots of any kind, also such as no program can name. Other signs may stand for a hidden number. */
 const LEADER = /(([.·․‥・‧⋅])(\s*\2){3,}|[…\ufffd](\s*[…\ufffd])+)\s*$/
 /** Forms have words and units behind their dots, some of which would be Roman numbers above 39: "cm", "l". */
-const PAGE_NUMBERS = /((\p{L}{1,2}[-.–]?)?\p{N}+([-.–,]\s?\p{N}+)*|(?=[xvi])x{0,3}(i[xv]|v?i{0,3}))$/iu
+const PAGE_NUMBERS =
+  /((\p{L}{1,2}[-.–]?|\p{Sc}\s?)?\p{N}+([-.–,'’]\s?\p{N}+)*(\s?\p{Sc})?|(?=[xvi])x{0,3}(i[xv]|v?i{0,3}))$/iu
+/** Longer lines are none that anybody reads, and would take minutes to search. */
+const LONGEST = 500
 
-/** "Preface . . . . . xi", "Trials and Appeals ........ 131-151" */
+/** "Preface . . . . . xi", "Trials and Appeals ........ 131-151", "Coffee ..... 3.50 €" */
 export function findEntry(text: string): { readonly title: string; readonly pages: string } | undefined {
-  const [pages] = PAGE_NUMBERS.exec(text) ?? []
+  const [pages] = (text.length < LONGEST && PAGE_NUMBERS.exec(text)) || []
   const before = pages ? text.slice(0, -pages.length) : ''
   const leader = LEADER.exec(before)
   return pages && leader ? { title: before.slice(0, leader.index).trimEnd(), pages } : undefined
