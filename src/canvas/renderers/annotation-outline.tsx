@@ -67,9 +67,7 @@ function AOutlineStroke({
   ...drawing
 }: OutlineStrokeProps & { readonly scale: number }) {
   const extraStrokeWidth = outlineExtra(scale)
-  const ownWidth = givenWidth ?? lineWidthOf(drawing.annotation)
-  // Thinner lines are drawn a pixel wide.
-  const markupWidth = ownWidth && Math.max(ownWidth, 1 / scale)
+  const markupWidth = givenWidth ?? lineWidthOf(drawing.annotation)
   const strokeWidth = () => {
     if (outlineStrokeWidth !== undefined) return markupWidth + outlineStrokeWidth
     if (only) return bareOutlineStyle(drawing.outline, scale).strokeWidth

@@ -25,7 +25,7 @@ const drawInk: DrawShape = (drawing) => {
   if (outline || annotation.strokeOpacity) return <Path {...drawing} />
   const { fill = annotation.fill, fillOpacity = annotation.fillOpacity } = drawing
   const width = penWidth(drawablePath(annotation))
-  return <Path {...drawing} stroke={fill} strokeOpacity={fillOpacity} filledWidth={width} />
+  return <Path {...drawing} stroke={fill} strokeOpacity={fillOpacity} strokeWidth={0} filledWidth={width} />
 }
 
 /** Ink without a fill is a line; finished strokes are filled outlines. */

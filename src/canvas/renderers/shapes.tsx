@@ -45,14 +45,7 @@ export function Path({
     dashes: attributes.strokeDasharray,
     isFilled: filledWidth !== undefined,
   })
-  const svgProps = {
-    ...attributes,
-    ...line,
-    style: { ...attributes.style, ...line?.style },
-    className,
-    clipPath,
-    d: data,
-  }
+  const svgProps = { ...attributes, ...line, className, clipPath, d: data }
   // An opaque stroke covers the fill, and the fill is seen between its dashes.
   const isTranslucent = isVisibleColor(stroke) && strokeWidth && strokeOpacity > 0 && strokeOpacity < 1
   return fillOpacity && isTranslucent && !isRegularStroke ? (
@@ -67,9 +60,8 @@ type XorPathProps = SVGProps<SVGPathElement> & Pick<DrawingProps, 'maskIdPrefix'
 /** Half of the stroke lies inside the shape; where both are translucent, the fill would darken that half. */
 function XorPath({ maskIdPrefix, transform, id, ...props }: XorPathProps) {
   const maskId = `${maskIdPrefix ? `${maskIdPrefix}-` : ''}fill-mask-${id}`
-  const { d, strokeWidth, strokeLinecap, strokeLinejoin, strokeMiterlimit, 'data-line': line, style } = props
-  const seen = { 'data-line': line, style: { strokeWidth: style?.strokeWidth } }
-  const stroke = { strokeWidth, strokeLinecap, strokeLinejoin, strokeMiterlimit, ...seen }
+  const { d, strokeWidth, strokeLinecap, strokeLinejoin, strokeMiterlimit, 'data-line': line, ref } = props
+  const stroke = { strokeWidth, strokeLinecap, strokeLinejoin, strokeMiterlimit, 'data-line': line, ref }
   return (
     <g transform={transform}>
       <mask id={maskId}>

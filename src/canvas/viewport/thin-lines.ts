@@ -3,6 +3,9 @@ import { createContext, type RefObject, useContext } from 'react'
 /** In units of the scene, as of when the view last rested; nothing where no page is shown, such as in thumbnails */
 export const ScreenPixelContext = createContext<RefObject<number> | null>(null)
 
+/** Fine screens have several for one of the page's pixels. Plans have their lines drawn as thin as that, too. */
+export const screenPixel = (scale: number): number => 1 / (scale * devicePixelRatio)
+
 interface Line {
   readonly width: number | undefined
   /** As the attribute has them */
@@ -11,39 +14,35 @@ interface Line {
   readonly isFilled?: boolean
 }
 
-function lookOf({ width = 0, dashes, isFilled }: Line, pixel: number) {
-  const seen = Math.max(width, pixel)
-  const grow = (length: string) => (Number(length) * seen) / width
-  return {
-    strokeWidth: isFilled ? seen - width : seen,
-    // They grow with the line, as those of wider ones do.
-    strokeDasharray: seen > width ? dashes?.split(',').map(grow).join(',') : dashes,
-  }
+/** The attributes stay as the markup has them: only what is too thin gets a style over them. */
+function widen(element: SVGElement, pixel: number) {
+  const { line, lineDashes: dashes, lineFilled } = element.dataset
+  const width = Number(line)
+  const isThin = width < pixel
+  // They grow with the line, as those of wider ones do.
+  const grow = (length: string) => (Number(length) * pixel) / width
+  const seen = lineFilled === undefined ? pixel : pixel - width
+  const { style } = element
+  style.strokeWidth = isThin ? `${seen}px` : ''
+  style.strokeDasharray = isThin && dashes ? dashes.split(',').map(grow).join(',') : ''
 }
 
 /**
  * For the element that draws a line: on a page, that is as wide as a pixel at least, for so are the thinnest lines of plans.
  * The element says how wide it would be by itself; after a zoom, `widenThinLines` changes those that need it, and React
- * draws none of them again.
+ * draws none of them again. So React doesn't know how wide they are, and each drawing widens its line anew.
  */
-export function useLineLook(line: Line) {
-  const pixel = useContext(ScreenPixelContext)?.current
-  if (!pixel || !line.width) return undefined
-  const known = {
-    'data-line': line.width,
-    'data-line-dashes': line.dashes,
-    'data-line-filled': line.isFilled || undefined,
+export function useLineLook({ width, dashes, isFilled }: Line) {
+  const pixel = useContext(ScreenPixelContext)
+  if (!pixel || !width) return undefined
+  return {
+    'data-line': width,
+    'data-line-dashes': dashes,
+    'data-line-filled': isFilled || undefined,
+    ref: (element: SVGPathElement | null) => void (element && widen(element, pixel.current)),
   }
-  return { ...known, style: lookOf(line, pixel) }
 }
 
 export function widenThinLines(scene: Element, pixel: number): void {
-  for (const element of scene.querySelectorAll<SVGElement>('[data-line]')) {
-    const { line, lineDashes: dashes, lineFilled } = element.dataset
-    const look = lookOf({ width: Number(line), dashes, isFilled: lineFilled !== undefined }, pixel)
-    if (Number.parseFloat(element.style.strokeWidth) === look.strokeWidth) continue
-    // Attributes would take several times as long.
-    element.style.strokeWidth = `${look.strokeWidth}px`
-    if (look.strokeDasharray) element.style.strokeDasharray = look.strokeDasharray
-  }
+  for (const element of scene.querySelectorAll<SVGElement>('[data-line]')) widen(element, pixel)
 }

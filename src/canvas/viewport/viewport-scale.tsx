@@ -1,5 +1,5 @@
 import { createContext, type ReactNode, useContext, useRef, useState } from 'react'
-import { ScreenPixelContext, widenThinLines } from './thin-lines'
+import { ScreenPixelContext, screenPixel, widenThinLines } from './thin-lines'
 import { useViewportEventDone } from './viewport-context'
 import type { ViewportInstance } from './viewport-instance'
 
@@ -16,12 +16,12 @@ interface ViewportScaleProviderProps {
 /** Tells of a new scale once the view rests, so that nothing is drawn again while it zooms. */
 export function ViewportScaleProvider({ viewport, children }: ViewportScaleProviderProps) {
   const [scale, setScale] = useState(() => viewport?.getScale() || 1)
-  const pixel = useRef(1 / scale)
+  const pixel = useRef(screenPixel(scale))
   useViewportEventDone(viewport, 'onTransform', () => {
     const next = viewport?.getScale() || 1
-    if (next === scale) return
-    pixel.current = 1 / next
-    if (viewport?.container) widenThinLines(viewport.container, pixel.current)
+    const nextPixel = screenPixel(next)
+    if (nextPixel !== pixel.current && viewport?.container) widenThinLines(viewport.container, nextPixel)
+    pixel.current = nextPixel
     setScale(next)
   })
   return (

@@ -9,6 +9,7 @@ import { tellSuccess, tellUser } from '@/core/storage/tell-user'
 import { strokeAsFill } from '../../interaction/new-annotations'
 import type { DragGesture } from '../../viewport/pointer-surface/gestures'
 import type { PointerSurface } from '../../viewport/pointer-surface/pointer-surface'
+import { screenPixel } from '../../viewport/thin-lines'
 import type { ViewportInstance } from '../../viewport/viewport-instance'
 import { type InkSheet, inkSheets } from './ink-sheet'
 import { LiveStroke, type StrokeBrushes } from './live-stroke'
@@ -59,10 +60,11 @@ function borderWidths({ side, width }: InkBorder): typeof NO_BORDER {
 }
 
 /** As the finished stroke, it is as wide as a pixel at least. */
-const seenShape = (shape: PenShape): PenShape =>
-  shape.type === 'ellipse'
-    ? { ...shape, radiusX: Math.max(shape.radiusX, 0.5), radiusY: Math.max(shape.radiusY, 0.5) }
-    : shape
+function seenShape(shape: PenShape): PenShape {
+  if (shape.type !== 'ellipse') return shape
+  const radius = screenPixel(1) / 2
+  return { ...shape, radiusX: Math.max(shape.radiusX, radius), radiusY: Math.max(shape.radiusY, radius) }
+}
 
 function takeBrushes(sheet: InkSheet, page: DOMRect, shape: PenShape, color: string, host: InkHost): StrokeBrushes {
   const { inkStroke, viewport } = host
