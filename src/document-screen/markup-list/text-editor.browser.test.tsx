@@ -1,12 +1,13 @@
 import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
-import { normalizeAnnotation } from '@/annotations/records'
+import { type AnnotationDraft, normalizeAnnotation } from '@/annotations/records'
+import { pathCommands } from '@/core/geometry/path-commands'
 import { mount } from '@/ui/kit/mount'
 import { TextEditor, type TextRequest } from './inline-editors'
 import { toMarkupRow } from './markup-rows'
 
-const rowOf = (text: string) =>
-  toMarkupRow(normalizeAnnotation({ type: 'text', id: 'a', content: text, subject: text }), {
+const rowOf = (text: string, draft: AnnotationDraft = { type: 'text' }) =>
+  toMarkupRow(normalizeAnnotation({ id: 'a', content: text, subject: text, ...draft }), {
     pageId: 'p',
     pageIndex: 0,
     pageLabel: undefined,
@@ -58,4 +59,16 @@ test('others see what is written in a small window as soon as its writer looks e
   await vi.waitFor(() => expect(setContent.mock.calls[1]).toEqual([expect.anything(), 'Door', 'Doorway', step]))
   // Together, they are nothing to take back.
   expect(setContent.mock.calls[1]?.[3]).toBe(setContent.mock.calls[0]?.[3])
+})
+
+test('a comment on marked words begins at once where the markup holds none, as those of other programs', async () => {
+  const setContent = vi.fn()
+  const row = rowOf('', { type: 'textHighlight', geometry: [pathCommands.MVec2({ x: 0, y: 0 })] })
+  const request: TextRequest = { row, field: 'content', name: 'Content', anchor: new DOMRect(50, 50, 20, 20) }
+  const actions = { setContent, setSubject: vi.fn(), setLabel: vi.fn() }
+  mount(<TextEditor request={request} row={row} actions={actions} onClose={vi.fn()} />)
+  await expect.element(page.getByRole('textbox', { name: 'Content' })).toHaveFocus()
+  await userEvent.keyboard('Please')
+  await page.getByRole('button', { name: 'Save' }).click()
+  expect(setContent.mock.calls[0]?.[1]).toBe('Please')
 })

@@ -24,10 +24,11 @@ interface NoteEditorProps {
   readonly onSave: (note: string, before: string, step: string) => void
 }
 
-/** What marks words of the page holds them, line by line; what somebody says of them begins below. */
+/** What marks words of the page holds them, line by line; what somebody says of them begins below. Other programs' hold none. */
 function beginNote(note: string, { type, geometry }: AnnotationRecord): string {
-  const markedLines = geometry?.filter((command) => command.type === 'M').length ?? 0
-  return isTextMarkupType(type) && note.split('\n').length <= markedLines ? `${note}\n` : note
+  if (!note || !isTextMarkupType(type)) return note
+  const markedLines = geometry?.filter((command) => command.type === 'M').length
+  return note.split('\n').length === markedLines ? `${note}\n` : note
 }
 
 /** The words of a markup, of as many lines as it needs, in a popover */
