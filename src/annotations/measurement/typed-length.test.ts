@@ -1,12 +1,11 @@
 import { expect, test } from 'vitest'
 import { readLength, unitAsTyped } from './typed-length'
-import { toValueToLength, type UnitId } from './units'
+import { isFractionalUnit, toValueToLength, type UnitId } from './units'
 
 /** What a field in this unit makes of a text */
 function typedInto(unit: UnitId, text: string) {
   const next = unitAsTyped(text, unit)
-  const isNumber = next === unit
-  return [isNumber ? readLength(text, next) : toValueToLength(text, next), next]
+  return [isFractionalUnit(next) ? toValueToLength(text, next) : readLength(text, next), next]
 }
 
 test.each<[string, UnitId, number, UnitId?]>([
@@ -34,7 +33,10 @@ test.each<[string, UnitId, number, UnitId?]>([
   ['1.000,5', 'm', 1000.5],
   ['1 000,5', 'm', 1000.5],
   ['1,000.5', 'm', 1000.5],
-  ['450 mm', 'm', 0.45],
+  // Some go on to choose the unit that they have named: 4 mustn't be 4000 by then.
+  ['4 m', 'mm', 4, 'm'],
+  ['450 mm', 'fractional_ft_in', 450, 'mm'],
+  ['5 dm', 'm', 0.5],
   ['12', '' as UnitId, 12],
   ['4x6', 'm', Number.NaN],
   ['1 2', 'm', Number.NaN],

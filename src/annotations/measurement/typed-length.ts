@@ -1,6 +1,7 @@
 import { roundToDigits, withoutThousandsSigns, withPlainNumber } from '@/core/values/numbers'
 import {
   convertLength,
+  depthUnits,
   fractionalMeasureError,
   fractionalMeasureToLength,
   isFractionalUnit,
@@ -16,13 +17,18 @@ const EXACT_DIGITS = 12
 /** In Switzerland, 1'000 is a thousand, and no foot. */
 const withPlainSigns = (text: string) => withPlainMarks(withoutThousandsSigns(text))
 
+/** A number, and the name of its unit where it has one */
+const parseNamed = (text: string): readonly string[] =>
+  /^(\P{L}*\d[.,]?)\s*(\p{L}*)$/u.exec(text.trim().normalize('NFKC').toLowerCase())?.slice(1) ?? []
+
 /**
  * Who types feet and inches for a length in metres goes on with feet and inches. A mark that only repeats the unit changes
- * nothing: 6.5″ in inches.
+ * nothing: 6.5″ in inches. A unit that is named is chosen, too: whoever then picks it from the list still has the same number.
  */
 export function unitAsTyped(text: string, unit: UnitId): UnitId {
   const plain = withPlainSigns(text)
-  if (isFractionalUnit(unit) || !/[′″]/.test(plain) || PLAIN[unit]?.test(plain)) return unit
+  if (!/[′″]/.test(plain)) return depthUnits.find((id) => id === parseNamed(text)[1]) ?? unit
+  if (isFractionalUnit(unit) || PLAIN[unit]?.test(plain)) return unit
   // 8-1/2″ are eight inches and a half, which whoever measures in feet would read as eight feet.
   return /^[^′]+-/.test(plain) ? 'fractional_in' : 'fractional_ft_in'
 }
@@ -35,7 +41,7 @@ export function readLength(text: string, unit: UnitId): number {
     if (fractionalMeasureError(plain, 'fractional_in')) return Number.NaN
     return lengthIn(unit, fractionalMeasureToLength(plain, 'fractional_in'), 'in')
   }
-  const [, number, name = ''] = /^(\P{L}*\d[.,]?)\s*(\p{L}*)$/u.exec(text.trim().normalize('NFKC').toLowerCase()) ?? []
+  const [number, name] = parseNamed(text)
   const length = number === undefined ? Number.NaN : Number(withPlainNumber(number))
   if (!name) return length
   return isMeasurementUnit(name) ? lengthIn(unit, length, name) : Number.NaN
