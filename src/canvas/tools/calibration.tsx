@@ -103,12 +103,12 @@ export function CalibrationTool(page: PageToolProps) {
   const creation = useCreation(used)
 
   const begin = (start: PlaygroundGestureEvent): DragGesture => {
-    // Who traces has read it, and it may lie where the line is to end.
-    forgetMessage(CALIBRATION_MESSAGE_ID)
     const pathTo = traceLine(start, used)
     let drawn: Drawn<AnnotationRecord | null> = null
     return {
       move(at) {
+        // Who traces has read it, and it may lie where the line is to end. After a stray click it is still needed.
+        if (used.surface.dragAndDropBeyondThreshold) forgetMessage(CALIBRATION_MESSAGE_ID)
         drawn = mapDrawn(pathTo(at), (path) => path && creation.createAnnotation(path))
         creation.setCreation(drawn)
       },
