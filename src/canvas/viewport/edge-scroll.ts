@@ -44,8 +44,8 @@ class EdgeApproach {
   /** Pixels to scroll back */
   scroll(at: number, lower: number, upper: number, seconds: number): number {
     const toEdge = Math.min(at - lower, upper - at)
-    // Where the screen ends with the view, nobody gets beyond the edge.
-    const isTowards = toEdge <= Math.max(0, this.#pressed - TOWARDS_EDGE)
+    // Where the screen ends with the view, nobody gets beyond its last pixel.
+    const isTowards = toEdge <= Math.max(1, this.#pressed - TOWARDS_EDGE)
     if (isTowards || toEdge >= EDGE_SCROLL_ZONE) this.#pressed = Number.POSITIVE_INFINITY
     if (this.#pressed !== Number.POSITIVE_INFINITY) return 0
     return autoscrollSpeed(at, lower, upper, seconds, EDGE_SCROLL_ZONE, EDGE_SCROLL_SPEED)
