@@ -14,6 +14,8 @@ import { BY_ITSELF } from './viewport-motion'
 
 /** Pixels from the edge of the view at which the scene begins to move */
 const EDGE_SCROLL_ZONE = 50
+/** For whoever measures: many dimensions end beside an edge, and a page that slides there lengthens them. */
+const MEASURING_ZONE = 12
 /** Pixels a second at the edge itself */
 const EDGE_SCROLL_SPEED = 500
 /** Pixels on to the edge that say it is meant, for whoever has pressed beside it */
@@ -42,13 +44,13 @@ class EdgeApproach {
   }
 
   /** Pixels to scroll back */
-  scroll(at: number, lower: number, upper: number, seconds: number): number {
+  scroll(at: number, lower: number, upper: number, seconds: number, zone: number): number {
     const toEdge = Math.min(at - lower, upper - at)
     // Where the screen ends with the view, nobody gets beyond its last pixel.
     const isTowards = toEdge <= Math.max(1, this.#pressed - TOWARDS_EDGE)
-    if (isTowards || toEdge >= EDGE_SCROLL_ZONE) this.#pressed = Number.POSITIVE_INFINITY
+    if (isTowards || toEdge >= zone) this.#pressed = Number.POSITIVE_INFINITY
     if (this.#pressed !== Number.POSITIVE_INFINITY) return 0
-    return autoscrollSpeed(at, lower, upper, seconds, EDGE_SCROLL_ZONE, EDGE_SCROLL_SPEED)
+    return autoscrollSpeed(at, lower, upper, seconds, zone, EDGE_SCROLL_SPEED)
   }
 }
 
@@ -71,7 +73,7 @@ class EdgeScroll {
     this.#down.press(y, box.top, box.bottom)
   }
 
-  start(): void {
+  start(zone = EDGE_SCROLL_ZONE): void {
     const box = getViewportClientBox(this.#viewport)
     if (this.#end || !box) return
     this.#end = new AbortController()
@@ -84,8 +86,8 @@ class EdgeScroll {
       document.addEventListener(type, follow, { signal, capture: true })
     }
     const scroll = ({ x, y }: ClientPoint, seconds: number) => {
-      const dx = this.#across.scroll(x, box.left, box.right, seconds)
-      const dy = this.#down.scroll(y, box.top, box.bottom, seconds)
+      const dx = this.#across.scroll(x, box.left, box.right, seconds, zone)
+      const dy = this.#down.scroll(y, box.top, box.bottom, seconds, zone)
       if (dx || dy) this.#reveal(dx, dy)
     }
     let last: number | undefined
@@ -121,7 +123,8 @@ export function useEdgeAutoScroll(viewport: ViewportInstance): void {
   useWindowEvent('pointerdown', (event) => edgeScroll.press(mouseClientPoint(event)), { capture: true })
   useWindowEvent('onPageToolStart', () => {
     const tool = selectCurrentToolRecord(getState())
-    if (!tool || TOOL_TRAITS[tool.name].scrolls) edgeScroll.start()
+    if (!tool || TOOL_TRAITS[tool.name].scrolls)
+      edgeScroll.start(tool?.group === 'measure' ? MEASURING_ZONE : undefined)
   })
   useWindowEvent('onPageToolStop', edgeScroll.stop)
   useWindowEvent('annotationsTransforming', ({ detail }) => (detail ? edgeScroll.start() : edgeScroll.stop()))

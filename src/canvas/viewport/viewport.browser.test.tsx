@@ -295,6 +295,15 @@ test('a line that is begun beside an edge is drawn along it; only who goes on to
   await moveTo([900, 400])
   expect(await moveTo([965, 400])).toBeLessThan(still)
   tellPageToolStop()
+
+  // What is measured may end there.
+  dispatch(setCurrentTool('calibration'))
+  tellPageToolStart()
+  await moveTo([900, 400])
+  const measured = await moveTo([965, 400])
+  expect(await moveTo([970, 400])).toBe(measured)
+  expect(await moveTo([995, 400])).toBeLessThan(measured)
+  tellPageToolStop()
 })
 
 function ViewReader({ resized }: { readonly resized: () => void }) {
