@@ -46,7 +46,8 @@ test.each<[string, readonly Line[]]>([
 test.each<[string, readonly Line[]]>([
   ['stairs', lines(12, (index) => [[index * 8, 0, index * 8, 30]])],
   ['dashed stairs', lines(12, (index) => dashes([index * 8, 0, index * 8, 30]))],
-  ['layers of a wall', [0, 1.5, 5.5, 9, 10].map((y) => [y, y, 100 - y, y])],
+  ['a wall of even layers', lines(4, (index) => [[0, index * 4, 200, index * 4]])],
+  ['uneven layers', [0, 1.5, 5.5, 9, 10].map((y) => [y, y, 100 - y, y])],
   ['parking bays', lines(12, (index) => [[index * 14, 0, index * 14 + 14, 14]])],
   ['a wide bend of many pieces', lines(20, (at) => [[at * 50, at ** 2 / 4, (at + 1) * 50, (at + 1) ** 2 / 4]])],
   ['three struts', lines(3, (index) => [[index * 8, 0, index * 8 + 30, 30]])],

@@ -11,8 +11,11 @@ const LEAST_SPACES = 3
 const REGULAR_SHARE = 0.7
 /** As a part of the space between two lines: all that differs less is drawn alike. */
 const TOLERANCE = 0.2
-/** Stairs end at right angles. What is so many times as long as the space to the next line isn't one of their steps. */
-const LONGEST_STEP = 20
+/**
+ * Stairs, windows and the layers of a wall lie level with one another. A hatch does so only where it is drawn as a square
+ * around the area that shows it: so many spaces long, and as many wide.
+ */
+const LEAST_SQUARE = 20
 /** The sine of the least angle at which a line slants */
 const LEAST_SLOPE = 0.02
 
@@ -70,6 +73,8 @@ export class HatchFilter {
   #last: DrawnLine | undefined
   #spaces = 0
   #regularSpaces = 0
+  /** Regular ones between long lines that lie level */
+  #squareSpaces = 0
   /** The last two: some hatches are made of pairs. */
   #space = 0
   #spaceBefore = 0
@@ -96,8 +101,9 @@ export class HatchFilter {
       this.#spaces === 0 ||
       nearlyEqual(this.#space, space, tolerance) ||
       nearlyEqual(this.#spaceBefore, space, tolerance)
-    const isStep = shiftBetween(last, line) <= tolerance && line.length <= LONGEST_STEP * space
-    if (isEven && !isStep) this.#regularSpaces++
+    const isLevel = shiftBetween(last, line) <= tolerance
+    if (isEven && !isLevel) this.#regularSpaces++
+    if (isEven && isLevel && line.length > LEAST_SQUARE * space) this.#squareSpaces++
     this.#spaces++
     this.#spaceBefore = this.#space
     this.#space = space
@@ -108,7 +114,8 @@ export class HatchFilter {
   end(): void {
     if (!this.#last) return
     const row = this.#row
-    const isHatch = this.#spaces >= LEAST_SPACES && this.#regularSpaces >= REGULAR_SHARE * this.#spaces
+    const regularSpaces = this.#regularSpaces + (this.#squareSpaces >= LEAST_SQUARE ? this.#squareSpaces : 0)
+    const isHatch = this.#spaces >= LEAST_SPACES && regularSpaces >= REGULAR_SHARE * this.#spaces
     for (let line = 0; !isHatch && line < this.#rowLength; line += 4) {
       this.keep(row[line] ?? 0, row[line + 1] ?? 0, row[line + 2] ?? 0, row[line + 3] ?? 0)
     }
@@ -116,6 +123,7 @@ export class HatchFilter {
     this.#last = undefined
     this.#spaces = 0
     this.#regularSpaces = 0
+    this.#squareSpaces = 0
     this.#space = 0
     this.#spaceBefore = 0
   }
