@@ -20,6 +20,7 @@ import { setCurrentTool } from '../toolbox/current-tool'
 import { ScreenPixelContext, widenThinLines } from '../viewport/thin-lines'
 import { ListBase } from './annotation'
 import { AnnotationRenderer } from './annotation-renderer'
+import { Path } from './shapes'
 import { moveLayer } from './transform-preview'
 
 const SQUARE = parseSvgPath('M0 0L0 100L100 100L100 0Z')
@@ -70,6 +71,24 @@ describe('AnnotationRenderer', () => {
     }
     expect(looks.map(([width]) => width)).toEqual(widths)
     expect(looks.map(([, found]) => found).join('; ')).toBe(dashes ?? 'none; none; none; none')
+  })
+
+  it('leaves nothing of a thin line that is taken away', () => {
+    const annotation = make({ type: 'line' })
+    const pixel = { current: 5 }
+    const svg = (strokeWidth: number) => (
+      <ScreenPixelContext value={pixel}>
+        <svg aria-hidden="true">
+          <Path annotation={annotation} strokeWidth={strokeWidth} />
+        </svg>
+      </ScreenPixelContext>
+    )
+    const update = mount(svg(1))
+    const width = () =>
+      getComputedStyle(document.body.lastElementChild?.querySelector('path') ?? document.body).strokeWidth
+    expect(width()).toBe('5px')
+    update(svg(0))
+    expect(width()).toBe('0px')
   })
 
   it('lights up links while the tool for links is in hand, but not in previews', async () => {

@@ -39,7 +39,14 @@ export function useLineLook({ width, dashes, isFilled }: Line) {
     'data-line': width,
     'data-line-dashes': dashes,
     'data-line-filled': isFilled || undefined,
-    ref: (element: SVGPathElement | null) => void (element && widen(element, pixel.current)),
+    ref: (element: SVGPathElement) => {
+      widen(element, pixel.current)
+      // The next drawing may have no line.
+      return () => {
+        element.style.strokeWidth = ''
+        element.style.strokeDasharray = ''
+      }
+    },
   }
 }
 
