@@ -21,6 +21,7 @@ test.each<[string, UnitId, number, UnitId?]>([
   [`6"`, 'm', 0.5, 'fractional_ft_in'],
   [`12'`, 'in', 12, 'fractional_ft_in'],
   [`1,200'`, 'm', 1200, 'fractional_ft_in'],
+  [`1,200"`, 'fractional_in', 1200],
   [`4,5'`, 'm', 4.5, 'fractional_ft_in'],
   [`8-1/2"`, 'm', 8.5, 'fractional_in'],
   // It only repeats the unit.
@@ -37,6 +38,8 @@ test.each<[string, UnitId, number, UnitId?]>([
   ['4 m', 'mm', 4, 'm'],
   ['450 mm', 'fractional_ft_in', 450, 'mm'],
   ['5 dm', 'm', 0.5],
+  ['3 metres', 'mm', 3, 'm'],
+  ['20 millimeters', 'm', 20, 'mm'],
   ['12', '' as UnitId, 12],
   ['4x6', 'm', Number.NaN],
   ['1 2', 'm', Number.NaN],

@@ -17,9 +17,13 @@ const EXACT_DIGITS = 12
 /** In Switzerland, 1'000 is a thousand, and no foot. */
 const withPlainSigns = (text: string) => withPlainMarks(withoutThousandsSigns(text))
 
+/** "3 metres", "20 millimeters", "5 yards" */
+const withShortName = (text: string) =>
+  text.replace(/(?:([mcdk])(?:illi|enti|eci|ilo))?met(?:er|re)s?$/, '$1m').replace(/yards?$/, 'yd')
+
 /** A number, and the name of its unit where it has one */
 const parseNamed = (text: string): readonly string[] =>
-  /^(\P{L}*\d[.,]?)\s*(\p{L}*)$/u.exec(text.trim().normalize('NFKC').toLowerCase())?.slice(1) ?? []
+  /^(\P{L}*\d[.,]?)\s*(\p{L}*)$/u.exec(withShortName(text.trim().normalize('NFKC').toLowerCase()))?.slice(1) ?? []
 
 /**
  * Who types feet and inches for a length in metres goes on with feet and inches. A mark that only repeats the unit changes

@@ -272,7 +272,7 @@ export const withPlainMarks = (text: string): string =>
     .replace(/\s*(?:inch(?:es)?|in)(?!\p{L})\.?|["“”„]|['’‘′´]{2}/giu, '″')
     .replace(/\s*(?:feet|foot|ft)(?!\p{L})\.?|['’‘´]/giu, '′')
     .replace(/[‐‑–]/g, '-')
-    .replace(/,(?=\d{3}′)/g, '')
+    .replace(/,(?=\d{3}[′″])/g, '')
     .replace(',', '.')
     .replace(/(?<=′)[\s-]*(?!\d{3})\d[\d\s./-]*$/, '$&″')
 

@@ -38,15 +38,15 @@ export function MeasureValueInput({
   onKeyDown,
   ...rest
 }: MeasureValueInputProps) {
-  // A number field would take 4'6" for 46. Who leaves this one sees what it has understood. The unit is that of the first
-  // key: 1' is feet, and 1'000 in Switzerland metres again.
+  // A number field would take 4'6" for 46. Who leaves this one sees what it has understood. Feet are
+  // a try: 1' chooses them, and 1'000 in Switzerland is metres again.
   const [typed, setTyped] = useState<{ readonly text: string; readonly unit: UnitId } | null>(null)
   const fractional = isFractionalUnit(unit)
 
   function type(text: string) {
     const before = typed?.unit ?? unit
     const next = keepsUnit ? before : unitAsTyped(text, before)
-    setTyped({ text, unit: before })
+    setTyped({ text, unit: isFractionalUnit(next) ? before : next })
     onValueChange(text === '' || isFractionalUnit(next) ? text : readLength(text, next) || 0, next)
   }
   function step(event: KeyboardEvent<HTMLInputElement>) {

@@ -130,10 +130,12 @@ test('a length typed before its unit is chosen stays as it is, and is shown with
   await vi.waitFor(() => expect(scale()).toMatchObject({ fromValue: 10.16, toValue: 30, unit: 'm', precision: 2 }))
 })
 
-test('feet and inches choose their unit, and a thousand of the Swiss doesn’t', async () => {
+test('feet, inches and metres that are typed choose their unit, and a thousand of the Swiss doesn’t', async () => {
   for (const [typed, scaled] of [
     [`4'6"`, { factor: expect.closeTo(13.5, 6), unit: 'fractional_ft_in' }],
     [`49'-0"`, { factor: expect.closeTo(147, 6), unit: 'fractional_ft_in' }],
+    // Typed anew, it is still in metres.
+    ['4 m{Control>}a{/Control}5', { factor: expect.closeTo(5000 / 101.6, 6), unit: 'm' }],
     [`1'016`, { factor: expect.closeTo(10, 6), unit: 'mm' }],
   ] as const) {
     startCalibration()
