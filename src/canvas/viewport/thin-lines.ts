@@ -14,17 +14,22 @@ interface Line {
   readonly isFilled?: boolean
 }
 
+/** Asking for a style makes one: most lines have none. */
+function unwiden(element: SVGElement) {
+  if (!element.hasAttribute('style')) return
+  element.style.strokeWidth = ''
+  element.style.strokeDasharray = ''
+}
+
 /** The attributes stay as the markup has them: only what is too thin gets a style over them. */
 function widen(element: SVGElement, pixel: number) {
   const { line, lineDashes: dashes, lineFilled } = element.dataset
   const width = Number(line)
-  const isThin = width < pixel
+  if (width >= pixel) return unwiden(element)
   // They grow with the line, as those of wider ones do.
   const grow = (length: string) => (Number(length) * pixel) / width
-  const seen = lineFilled === undefined ? pixel : pixel - width
-  const { style } = element
-  style.strokeWidth = isThin ? `${seen}px` : ''
-  style.strokeDasharray = isThin && dashes ? dashes.split(',').map(grow).join(',') : ''
+  element.style.strokeWidth = `${lineFilled === undefined ? pixel : pixel - width}px`
+  element.style.strokeDasharray = dashes ? dashes.split(',').map(grow).join(',') : ''
 }
 
 /**
@@ -40,12 +45,9 @@ export function useLineLook({ width, dashes, isFilled }: Line) {
     'data-line-dashes': dashes,
     'data-line-filled': isFilled || undefined,
     ref: (element: SVGPathElement) => {
-      widen(element, pixel.current)
+      if (width < pixel.current) widen(element, pixel.current)
       // The next drawing may have no line.
-      return () => {
-        element.style.strokeWidth = ''
-        element.style.strokeDasharray = ''
-      }
+      return () => unwiden(element)
     },
   }
 }
