@@ -129,10 +129,10 @@ test('a document is split into parts of one length, named after its file', async
       listen.apply(window, args)
     })
   })
+  // Whoever looks at something else meanwhile finds the result when they are back. A click may end after the work.
+  const isBack = hasBegun.then(comeBack)
   await button('Split 3 files').click()
-  await hasBegun
-  // Whoever looks at something else meanwhile finds the result when they are back.
-  comeBack()
+  await isBack
   await expect.element(page.getByText('3 documents ready')).toBeVisible()
   const titles = Object.values(getDocumentEntries(getState())).map(({ title }) => title)
   expect(titles).toEqual(expect.arrayContaining(['a-01-split-1', 'a-01-split-2', 'a-01-split-3']))
