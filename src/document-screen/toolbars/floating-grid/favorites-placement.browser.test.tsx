@@ -70,10 +70,9 @@ test('a click folds it and brings it back, also when the hand slips a little', a
   async function clickSlipping(button: typeof folded) {
     await expect.element(button).toBeVisible()
     const { x, y } = button.element().getBoundingClientRect()
-    await realInput.mouse('down', [x + 9, y + 9])
-    await realInput.mouse('move', [x + 14, y + 10])
-    await nextFrame()
-    await realInput.mouse('up', [x + 14, y + 10])
+    const to = [x + 14, y + 10] as const
+    // All at once: a press that lasts a second begins a drag.
+    await Promise.all([realInput.mouse('down', [x + 9, y + 9]), realInput.mouse('move', to), realInput.mouse('up', to)])
   }
   await clickSlipping(handle())
   await clickSlipping(folded)
