@@ -34,6 +34,14 @@ test.each<[string, UnitId, number, UnitId?]>([
   ['1.000,5', 'm', 1000.5],
   ['1 000,5', 'm', 1000.5],
   ['1,000.5', 'm', 1000.5],
+  ['12,500', 'mm', 12_500],
+  ['1,200', 'ft', 1200],
+  ['12,500 mm', 'm', 12_500, 'mm'],
+  // Decimals, as many write them in any browser
+  ['3,625', 'm', 3.625],
+  ['3,625 m', 'mm', 3.625, 'm'],
+  ['12,5', 'mm', 12.5],
+  ['0,125', 'in', 0.125],
   // Some go on to choose the unit that they have named: 4 mustn't be 4000 by then.
   ['4 m', 'mm', 4, 'm'],
   ['450 mm', 'fractional_ft_in', 450, 'mm'],

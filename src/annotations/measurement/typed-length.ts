@@ -1,4 +1,4 @@
-import { roundToDigits, withoutThousandsSigns, withPlainNumber } from '@/core/values/numbers'
+import { roundToDigits, usesDecimalComma, withoutThousandsSigns, withPlainNumber } from '@/core/values/numbers'
 import {
   convertLength,
   depthUnits,
@@ -13,6 +13,10 @@ import {
 /** A number with the mark of its own unit */
 const PLAIN: Partial<Record<UnitId, RegExp>> = { ft: /^[\d.]+′$/, in: /^[\d.]+″$/ }
 const EXACT_DIGITS = 12
+
+/** In metres, 3,625 may be typed as drawings have it. In these, nobody measures thousandths: 12,500 are thousands. */
+const UNITS_OF_THOUSANDS = ['mm', 'cm', 'in', 'ft', 'yd']
+const THOUSANDS = /^[1-9]\d{0,2}(?:,\d{3})+$/
 
 /** In Switzerland, 1'000 is a thousand, and no foot. */
 const withPlainSigns = (text: string) => withPlainMarks(withoutThousandsSigns(text))
@@ -45,8 +49,10 @@ export function readLength(text: string, unit: UnitId): number {
     if (fractionalMeasureError(plain, 'fractional_in')) return Number.NaN
     return lengthIn(unit, fractionalMeasureToLength(plain, 'fractional_in'), 'in')
   }
-  const [number, name] = parseNamed(text)
-  const length = number === undefined ? Number.NaN : Number(withPlainNumber(number))
+  const [number = '', name] = parseNamed(text)
+  const isInThousands = !usesDecimalComma() && UNITS_OF_THOUSANDS.includes(name || unit) && THOUSANDS.test(number)
+  const length =
+    number === '' ? Number.NaN : Number(isInThousands ? number.replaceAll(',', '') : withPlainNumber(number))
   if (!name) return length
   return isMeasurementUnit(name) ? lengthIn(unit, length, name) : Number.NaN
 }
