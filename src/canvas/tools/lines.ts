@@ -6,7 +6,7 @@ import { hasModifiers } from '@/core/keyboard/keys'
 import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
 import type { PageInteraction } from '../interaction/gestures/page-interaction'
 import type { PointerPoint } from '../interaction/gripper-transforms'
-import { computeSnapping, snapAndMap } from '../interaction/snapping/compute-snapping'
+import { computeSnapping, isPlainArrow, snapAndMap } from '../interaction/snapping/compute-snapping'
 import { mapSnapped, mergeSnapValues, type SnapResult, type SnapValue } from '../interaction/snapping/snap-result'
 import { type DragMapper, mapDrawn } from './creation'
 
@@ -52,6 +52,7 @@ export const snapDragPath =
         starts: [from],
         isLine: angle,
         isBox: square,
+        isArrow: isPlainArrow(tool),
         isPlainBox,
         discoveryPoints: [from],
         angleTo: isAngle ? from : null,

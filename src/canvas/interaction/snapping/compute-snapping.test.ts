@@ -285,6 +285,12 @@ test.each<[string, Partial<SnapRequest>, Partial<DrawnCorners>, [number, number]
     [404, 505],
   ],
   [
+    'an arrow beside the corner at which it doesn’t point',
+    { point: { x: 403, y: 505 }, starts: [{ x: 300, y: 400 }], isLine: true, isArrow: true },
+    { corners: [drawnCorner(404, 500)], lines: [wall] },
+    [404, 505],
+  ],
+  [
     'not where that would tilt a level line',
     { point: { x: 403, y: 505 }, starts: [{ x: 300, y: 504 }], isLine: true },
     { corners: [drawnCorner(404, 500)], lines: [wall] },

@@ -1,5 +1,6 @@
 import type { PageDimensions } from '@/annotations/page-dimensions'
 import type { AnnotationRecord } from '@/annotations/records'
+import type { ToolSettings } from '@/annotations/tool-styles'
 import { memoizeLast } from '@/core/async/calls'
 import type { Radians } from '@/core/geometry/angles'
 import { IDENTITY_MATRIX, type Matrix2D, transformPoint, translationFromPoint } from '@/core/geometry/matrices'
@@ -71,6 +72,8 @@ export interface SnapRequest extends SnapSurroundings {
   readonly isLine?: boolean | undefined
   /** What is drawn is a box. */
   readonly isBox?: boolean | undefined
+  /** What is drawn is an arrow. */
+  readonly isArrow?: boolean | undefined
   /** What is drawn is a box that measures nothing. */
   readonly isPlainBox?: boolean | undefined
   /** The page's drawing is searched around them, too. */
@@ -123,6 +126,10 @@ function constraintOf(request: SnapRequest, point: PointerPoint): Constraint | u
 function startsOf({ vertex, starts = [], isLine = false }: SnapRequest): Pick<Aim, 'starts' | 'isLine'> {
   return vertex ? { starts: neighboursOf(vertex), isLine: true } : { starts, isLine }
 }
+
+/** For a markup and for the tool that draws it. Measured lengths have such ends, too, and mean corners. */
+export const isPlainArrow = ({ type, endStyle }: Pick<ToolSettings, 'type' | 'endStyle'>): boolean =>
+  type === 'line' && Boolean(endStyle) && endStyle !== 'none'
 
 /** The other corners of a path whose vertex is dragged. */
 const otherVertices = ({ points, index, duplicate }: VertexEditState) =>
@@ -213,8 +220,9 @@ class Snapping {
   }
 
   #aimAt(drawn: ContentTargets): Aim | undefined {
-    const { isBox = false } = this.#request
-    return this.#pointer && { pointer: this.#pointer, drawn, ...startsOf(this.#request), isBox, scale: this.#scale }
+    const { vertex, isBox = false, isArrow = false } = this.#request
+    const shape = { ...startsOf(this.#request), isBox, isArrow: vertex ? isPlainArrow(vertex.annotation) : isArrow }
+    return this.#pointer && { pointer: this.#pointer, drawn, ...shape, scale: this.#scale }
   }
 
   /** For the points that were compared, and for the pointer, which may be beside the line that its point must keep to. */

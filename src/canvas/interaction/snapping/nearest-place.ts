@@ -46,6 +46,8 @@ export interface Aim {
   readonly isLine: boolean
   /** The shape is a box: both its sides end there. */
   readonly isBox: boolean
+  /** The shape is an arrow: it may point at any place on a line. */
+  readonly isArrow: boolean
   /** Screen pixels to a point of the page */
   readonly scale: number
 }
@@ -89,9 +91,9 @@ function levelOn([from, to]: Segment<'page'>, { pointer, starts }: Aim, canHit: 
 
 /** The corner that is meant by whoever hits a line there */
 function cornerOn(line: Segment<'page'>, at: PagePoint, aim: Aim, canHit: CanHit): PagePoint | undefined {
-  const { drawn, starts, isBox, scale } = aim
+  const { drawn, starts, isBox, isArrow, scale } = aim
   // Where a line begins, it may as well be meant to begin beside the corner.
-  const reach = isBox || starts.length > 0 ? CORNER_REACH : LINE_REACH
+  const reach = isBox || (starts.length > 0 && !isArrow) ? CORNER_REACH : LINE_REACH
   const distanceTo = (corner: PagePoint) => pointDistance(corner, at) * scale
   return drawn.corners
     .filter((corner) => isOfLongLines(corner, scale) && distanceTo(corner) <= reach && canHit(corner))
