@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { readLength, unitAsTyped } from './typed-length'
+import { readLength, readPoints, unitAsTyped } from './typed-length'
 import { isFractionalUnit, toValueToLength, type UnitId } from './units'
 
 /** What a field in this unit makes of a text */
@@ -61,6 +61,7 @@ test.each([
   [`4'6"`, 3888],
   ['8-1/2"', 612],
   ['25.4 mm', 72],
+  ['12 px', 12],
 ])('%s is as long on the paper: %d points', (text, points) => {
-  expect(readLength(text, 'pt')).toBe(points)
+  expect(readPoints(text)).toBe(points)
 })

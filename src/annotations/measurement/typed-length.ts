@@ -1,4 +1,10 @@
-import { roundToDigits, usesDecimalComma, withoutThousandsSigns, withPlainNumber } from '@/core/values/numbers'
+import {
+  readNumber,
+  roundToDigits,
+  usesDecimalComma,
+  withoutThousandsSigns,
+  withPlainNumber,
+} from '@/core/values/numbers'
 import {
   convertLength,
   depthUnits,
@@ -55,6 +61,12 @@ export function readLength(text: string, unit: UnitId): number {
     number === '' ? Number.NaN : Number(isInThousands ? number.replaceAll(',', '') : withPlainNumber(number))
   if (!name) return length
   return isMeasurementUnit(name) ? lengthIn(unit, length, name) : Number.NaN
+}
+
+/** For a field in points of the page. Some write px or pts behind them, which changes nothing. */
+export function readPoints(text: string): number {
+  const length = readLength(text, 'pt')
+  return Number.isNaN(length) ? readNumber(text) : length
 }
 
 const lengthIn = (toUnit: UnitId, length: number, fromUnit: UnitId) =>

@@ -1,10 +1,11 @@
 import { isAreaType, isLengthType } from '@/annotations/kinds'
+import { readPoints } from '@/annotations/measurement/typed-length'
 import { getAnnotationType } from '@/annotations/records'
 import { translate } from '@/ui/messages/lookup'
 import { CaptionAttributes } from '../tool-properties/caption-inputs'
 import { DepthInputs } from '../tool-properties/measurement-inputs'
 import { isMixed, useProperty } from '../tool-properties/property-source'
-import { NumberField, readPoints } from './number-field'
+import { NumberField } from './number-field'
 import { useSelectionData } from './selection-data'
 
 /** How far the lines of lengths stand from what they measure */

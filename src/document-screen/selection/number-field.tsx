@@ -1,5 +1,4 @@
 import { type KeyboardEvent, useRef } from 'react'
-import { readLength } from '@/annotations/measurement/typed-length'
 import { clamp, readNumber, roundTo, writeNumber } from '@/core/values/numbers'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
@@ -12,9 +11,6 @@ import { translate } from '@/ui/messages/lookup'
 import { cx } from '@/ui/style/class-names'
 
 const PIXELS_PER_STEP = 2
-
-/** Pages are measured in points; what names another unit is as long there. */
-export const readPoints = (text: string): number => readLength(text, 'pt')
 
 interface NumberFieldProps {
   readonly label: string

@@ -1,4 +1,5 @@
 import { isTextType } from '@/annotations/kinds'
+import { readPoints } from '@/annotations/measurement/typed-length'
 import { getAnnotationType } from '@/annotations/records'
 import {
   canTransformAll,
@@ -14,7 +15,7 @@ import { memoizeLast } from '@/core/async/calls'
 import type { EditionTransform } from '@/documents/annotations/collection'
 import { translate } from '@/ui/messages/lookup'
 import { editSelection } from './edit-selection'
-import { NumberField, readPoints } from './number-field'
+import { NumberField } from './number-field'
 import { type SelectionData, useSelectionData } from './selection-data'
 
 /** Those of the page that the menu is about */
