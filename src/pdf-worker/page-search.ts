@@ -88,7 +88,8 @@ function matchWord(word: Word, query: string, { wholeWord }: SearchOptions): Mat
   for (const letters of formsOf(word)) {
     const texts = letters.map(({ typed }) => typed)
     const text = texts.join('')
-    for (let at = text.indexOf(query); at >= 0; at = text.indexOf(query, at + 1)) {
+    // Between two blanks stands an empty word, which would be found behind the last letter for ever.
+    for (let at = text.indexOf(query); at >= 0 && at < text.length; at = text.indexOf(query, at + 1)) {
       let position = 0
       let [first, last] = [-1, -1]
       for (const [index, { length }] of texts.entries()) {

@@ -147,6 +147,7 @@ test.each([
   ['hyphen', { wholeWord: true }, ['hyphen']],
   ['hy-phen', {}, ['hy-phen']],
   ['phen', { wholeWord: true }, ['hy-phen']],
+  ['scatter  and', { wholeWord: true }, null],
   ['Cat and a hyphen of the well- Known and more', {}, null],
 ])('searches "%s" with %j', async (query, options, found) => {
   const hits = searchPage(await open(PETS), 0, query, options)
