@@ -113,6 +113,10 @@ test('reads Hebrew from right to left, with the numbers and words in it', async 
   expect(searchPage(document, 0, 'אבג ok')?.[0]?.quads).toHaveLength(1)
 })
 
+test('reads the numbers of a Hebrew list from right to left', async () => {
+  expect(linesOf(await open('BT /F2 12 Tf 20 200 Td (c 1,600 ,5 ba) Tj ET'))).toEqual(['אב 5, 1,600 ג\n'])
+})
+
 test.each([
   ['the number before the text', '1 -170 (2) 1 170 (One) 1 -12 (two)', ['One', 'two', '2']],
   ['the number between head and text', '1 10 (Head) 1 -170 (2) 1 140 (One) 1 -12 (two)', ['Head', 'One', 'two', '2']],

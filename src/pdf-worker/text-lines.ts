@@ -313,7 +313,12 @@ function settleBrackets(letters: readonly MutableLetter[]) {
 }
 
 function setLevels(letters: readonly MutableLetter[]) {
-  const levels = bidiLevels(letters.map(({ text }) => runBidiClass(text)))
+  const classes = letters.map(({ text }, index) => {
+    // A comma on the left of its word is read from right to left, also between numbers: 5, 6 would become 6 ,5.
+    const isTurned = text === ',' && letters[index - 1]?.text === ' ' && letters[index + 1]?.text !== ' '
+    return isTurned ? 'R' : runBidiClass(text)
+  })
+  const levels = bidiLevels(classes)
   for (const [index, letter] of letters.entries()) letter.level = levels[index] ?? 0
   settleBrackets(letters)
 }

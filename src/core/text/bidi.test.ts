@@ -8,6 +8,7 @@ describe('bidirectional text', () => {
     [0x5d0, 'R'],
     [0x5b8, 'NSM'],
     [0x627, 'AL'],
+    [0x60c, 'AL'],
     [0x602, 'AN'],
     [0x8e4, 'NSM'],
     [0x200d, 'BN'],
