@@ -117,6 +117,12 @@ test('reads the numbers of a Hebrew list from right to left', async () => {
   expect(linesOf(await open('BT /F2 12 Tf 20 200 Td (c 1,600 ,5 ba) Tj ET'))).toEqual(['אב 5, 1,600 ג\n'])
 })
 
+test('keeps the sides of a list of words in two languages', async () => {
+  const words =
+    '/F1 9 Tf (door) Tj /F2 9 Tf 99 0 Td (edcba) Tj -99 -12 Td /F1 9 Tf (window) Tj /F2 9 Tf 99 0 Td (ba) Tj'
+  expect(linesOf(await open(`BT 20 200 Td ${words} ET`))).toEqual(['door\n', 'אבגדה\n', 'window\n', 'אב\n'])
+})
+
 test.each([
   ['the number before the text', '1 -170 (2) 1 170 (One) 1 -12 (two)', ['One', 'two', '2']],
   ['the number between head and text', '1 10 (Head) 1 -170 (2) 1 140 (One) 1 -12 (two)', ['Head', 'One', 'two', '2']],

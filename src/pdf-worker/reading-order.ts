@@ -60,11 +60,23 @@ function sortParts<Placed extends Band>(lines: readonly Placed[], rounds = MOST_
   return parts.flatMap((part) => sortParts(part, rounds - 1))
 }
 
-/** What stands apart in a row comes from left to right. */
-function inOrderOfRow(parts: readonly TextLine[]): readonly TextLine[] {
-  if (parts.length < 2) return parts
-  const classes = parts.flatMap(({ letters }) => letters.map(({ text }) => runBidiClass(text)))
-  return paragraphDirection(classes) === 'rtl' ? parts.toReversed() : parts
+const classesOf = (lines: readonly TextLine[]) =>
+  lines.flatMap(({ letters }) => letters.map(({ text }) => runBidiClass(text)))
+
+/**
+ * What stands apart in a row comes from left to right. Where it is in two languages, the page says how it is read: the
+ * words of a list would change sides from row to row.
+ */
+function orderRows(lines: readonly TextLine[]): readonly TextLine[] {
+  const isPageTurned = paragraphDirection(classesOf(lines)) === 'rtl'
+  // Parts of a row share its matrix.
+  const rows = groupedBy(lines, ({ matrix }) => matrix)
+  return Array.from(rows.values()).flatMap((parts) => {
+    if (parts.length < 2) return parts
+    const classes = new Set(classesOf(parts))
+    const isTurned = (classes.has('R') || classes.has('AL')) && (isPageTurned || !classes.has('L'))
+    return isTurned ? parts.toReversed() : parts
+  })
 }
 
 /**
@@ -72,9 +84,7 @@ function inOrderOfRow(parts: readonly TextLine[]): readonly TextLine[] {
  * What stands side by side, such as columns, keeps the order of the file.
  */
 export function readLinesInOrder(page: EnginePage): TextLine[] {
-  // Parts of a row share its matrix.
-  const rows = groupedBy(readTextLines(page), ({ matrix }) => matrix)
-  const lines = Array.from(rows.values()).flatMap(inOrderOfRow)
+  const lines = orderRows(readTextLines(page))
   const up = findUp(lines)
   return sortParts(lines.map((line) => ({ line, ...bandOf(line, up) }))).map(({ line }) => line)
 }
