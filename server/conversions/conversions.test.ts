@@ -258,10 +258,18 @@ it.each([
   ],
   [
     'widely spaced paragraphs',
-    `72 700 Td 24 TL ${['The seller gives the buyer the house that stands at the end', 'of the street. The buyer pays for it in the month of May.', 'Nothing else is sold.'].map((line) => `(${line}) Tj T*`).join(' ')}`,
+    `72 700 Td 27.6 TL ${['The seller gives the buyer the house that stands at the end', 'of the street. The buyer pays for it in May.', 'Nothing else is sold.'].map((line) => `(${line}) Tj T*`).join(' ')}`,
     [
-      'The seller gives the buyer the house that stands at the end of the street. The buyer pays for it in the month of May.',
+      'The seller gives the buyer the house that stands at the end of the street. The buyer pays for it in May.',
       'Nothing else is sold.',
+    ],
+  ],
+  [
+    'paragraphs that stand apart',
+    `72 700 Td 14 TL ${['The seller gives the buyer the house that stands at the end', 'of the street, and the buyer pays for it in the month of May'].map((line) => `(${line}) Tj T*`).join(' ')} 0 -8 Td (Nothing else is sold) Tj`,
+    [
+      'The seller gives the buyer the house that stands at the end of the street, and the buyer pays for it in the month of May',
+      'Nothing else is sold',
     ],
   ],
   [

@@ -11,6 +11,7 @@ import {
   unionRectList,
 } from '@/core/geometry/rectangles'
 import { orderRunsByLevel, paragraphDirection, runBidiClass } from '@/core/text/bidi'
+import { clamp } from '@/core/values/numbers'
 import type { EnginePage } from '@/engine/page'
 import { readTextLines, type TextLine } from '@/pdf-worker/text-lines'
 import { findFigures } from './figures'
@@ -112,41 +113,64 @@ function joinRows(lines: readonly Line[]): Line[] {
   return rows
 }
 
+const hasEnded = (line: Line) => /[.:!?。：！？]$/.test(textOf(line))
+
 /** "nseq    The number of sequences that" / "        were found": only words of a sentence surely belong to it. */
 const goesOnInCell = (above: Line, line: Line) =>
   line.cells.length === 1 &&
   Math.abs((above.cells.at(-1)?.left ?? 0) - line.box.left) < 1 &&
   /^\p{Ll}/u.test(textOf(line)) &&
   /( [^\t]+){2}$/.test(textOf(above)) &&
-  !/[.:!?]$/.test(textOf(above))
+  !hasEnded(above)
+
+/** In parts of the letters' size */
+const gapBetween = (above: Line, line: Line) => (line.box.top - above.box.bottom) / line.size
+
+/** Narrow lines that stand far from each other are labels. */
+const CLOSE = 0.7
+const WIDEST = 1.4
+const isProse = (line: Line) => rectWidth(line.box) > 20 * line.size
 
 /** Lines below each other, set alike: one paragraph or several */
-function continues(above: Line, line: Line): boolean {
-  const gap = line.box.top - above.box.bottom
-  // Prose may be widely spaced. Narrow lines that stand so are labels, and behind a sentence a paragraph may end.
-  const isProse = rectWidth(above.box) > 20 * line.size
-  const widest = !isProse ? 0.7 : /[.:!?]$/.test(textOf(above)) ? 0.8 : 1
-  return (
-    above.isUpright &&
-    line.isUpright &&
-    Math.abs(above.size - line.size) < 0.1 * line.size &&
-    gap > -0.7 * line.size &&
-    gap < widest * line.size &&
-    line.box.left < above.box.right &&
-    line.box.right > above.box.left &&
-    ((above.cells.length === 1 && line.cells.length === 1) || goesOnInCell(above, line)) &&
-    !LIST_ITEM.test(textOf(line))
-  )
+const continues = (above: Line, line: Line, widestGap: number): boolean =>
+  above.isUpright &&
+  line.isUpright &&
+  Math.abs(above.size - line.size) < 0.1 * line.size &&
+  gapBetween(above, line) > -0.7 &&
+  gapBetween(above, line) < (isProse(above) ? widestGap : CLOSE) &&
+  line.box.left < above.box.right &&
+  line.box.right > above.box.left &&
+  ((above.cells.length === 1 && line.cells.length === 1) || goesOnInCell(above, line)) &&
+  !LIST_ITEM.test(textOf(line))
+
+/** Whether the line's first word would have fitted behind the one above */
+function hadRoom(above: Line, line: Line, room: number): boolean {
+  const text = textOf(line)
+  // Chinese and Japanese have no blanks: the next sentence would have begun in the same line.
+  const next = hasEnded(above) ? /^([\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}]|\S*)/u : /^\S*/
+  const [firstWord = ''] = next.exec(text) ?? []
+  const width = (rectWidth(line.box) * (firstWord.length + 1)) / Math.max(1, text.length)
+  return width < room - 0.5 * line.size
 }
 
 /** A paragraph has ended where the next word would have had room, unless that goes on with the sentence. */
 function endsParagraph(above: Line, line: Line, room: number): boolean {
-  const [text, before] = [textOf(line), textOf(above)]
-  if (findEntry(before)) return true
-  if (/^\p{Ll}/u.test(text) && !/[.:!?]$/.test(before)) return false
-  const firstWord = text.split(' ', 1)[0] ?? ''
-  const width = (rectWidth(line.box) * (firstWord.length + 1)) / Math.max(1, text.length)
-  return width < room - 0.5 * line.size
+  if (findEntry(textOf(above))) return true
+  return (hasEnded(above) || !/^\p{Ll}/u.test(textOf(line))) && hadRoom(above, line, room)
+}
+
+/** Where most lines of prose that go on in the next one stand far from it, the whole page is widely spaced. */
+function findWidestGap(lines: readonly Line[], area: EdgeRect<'view'>): number {
+  const gaps = lines.flatMap((line, index) => {
+    const above = lines[index - 1]
+    if (!above || !isProse(above) || hasEnded(above) || !continues(above, line, WIDEST)) return []
+    const gap = gapBetween(above, line)
+    // Lines of a list may stand so, too, and begin with small letters.
+    const ends = gap < CLOSE ? endsParagraph : hadRoom
+    return ends(above, line, rectWidth(area) - rectWidth(above.box)) ? [] : [gap]
+  })
+  const usual = gaps.sort((a, b) => a - b)[(gaps.length - 1) >> 1] ?? 0
+  return clamp(usual + 0.3, CLOSE, WIDEST)
 }
 
 /**
@@ -183,10 +207,11 @@ function findRoom(stack: readonly Line[], lines: readonly Line[], flush: Readonl
 }
 
 function toParagraphs(lines: readonly Line[], flush: ReadonlySet<Line>, area: EdgeRect<'view'>): Line[][] {
+  const widestGap = findWidestGap(lines, area)
   const stacks: Line[][] = []
   for (const line of lines) {
     const above = stacks.at(-1)?.at(-1)
-    if (above && continues(above, line)) stacks.at(-1)?.push(line)
+    if (above && continues(above, line, widestGap)) stacks.at(-1)?.push(line)
     else stacks.push([line])
   }
   return stacks.flatMap((stack) => {

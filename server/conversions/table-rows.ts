@@ -17,7 +17,7 @@ export interface RowPart extends TextLine {
 }
 
 /** "•", "1.", "b)" */
-export const LIST_ITEM = /^([•▪◦–●■□❑❖➢✓-]|\d{1,2}[.)]|[a-z]\))\s/
+export const LIST_ITEM = /^([•▪◦–●■□▶►❑❖➢✓-]|\d{1,2}[.)]|[a-z]\))\s/
 
 const NUMBER = /^[^\p{L}]*\d[^\p{L}]*$/u
 /** "2.1", "(a)", "§ 4": what follows is a text, and may go on in the next line */
