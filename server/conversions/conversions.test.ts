@@ -283,6 +283,14 @@ it.each([
   expect(written.trim().split(/\n+/)).toEqual(text)
 })
 
+it('a table of contents on a decorated ground is text, not a part of the picture', async () => {
+  const ground = Array.from({ length: 12 }, (_, at) => `${at * 40} 0 m 576 ${792 - at * 40} l S`).join(' ')
+  const entries = Array.from({ length: 12 }, (_, at) => `(${entry(`Chapter ${at}`, `${at}`)}) Tj T*`).join(' ')
+  const content = `0.9 G ${ground} BT /F1 12 Tf 72 700 Td 40 TL ${entries} ET`
+  const page = new TextDecoder().decode(await convert('pdf', 'html', samplePdf([{ content }], EVEN_FONTS)))
+  expect(page).toContain('Chapter 11')
+})
+
 it('a text from right to left has its paragraphs and their indents', async () => {
   const lines = ['a '.repeat(30).trim(), 'b b', 'c '.repeat(28)]
   const file = samplePdf([{ content: `BT /F2 12 Tf ${flushRight(lines)} ET` }], EVEN_FONTS)

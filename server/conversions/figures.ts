@@ -13,6 +13,7 @@ import {
   unionRects,
 } from '@/core/geometry/rectangles'
 import type { EnginePage } from '@/engine/page'
+import { readPageCharacters } from '@/engine/page-characters'
 import { eachPageSegment } from '@/engine/page-paths'
 import { eachPlacedPicture } from '@/engine/placed-pictures'
 
@@ -105,16 +106,40 @@ function merge(boxes: readonly ViewRect[]): ViewRect[] {
   return merged
 }
 
+interface Line {
+  readonly box: ViewRect
+  readonly cells: readonly { readonly isLed?: boolean }[]
+  readonly runs: readonly { readonly font: string }[]
+  readonly size: number
+  readonly isUpright: boolean
+}
+
+/** With the room above and below their letters, which each font claims, and with the dots that lead to page numbers */
+function measureLines(page: EnginePage, lines: readonly Line[]): Map<Line, number> {
+  const heights = new Map(readPageCharacters(page).map(({ font }) => [font.name, font.ascent - font.descent]))
+  const areaOf = ({ box, cells, runs, size, isUpright }: Line, index: number) => {
+    if (!isUpright) return rectArea(box)
+    const start = cells[0]?.isLed ? Math.min(box.left, lines[index - 1]?.box.right ?? box.left) : box.left
+    // Some claim far more than any letter needs.
+    const claimed = runs.map(({ font }) => heights.get(font) ?? 0).filter((height) => height < 1.8)
+    return (box.right - start) * Math.max(rectHeight(box), size * Math.max(0, ...claimed))
+  }
+  return new Map(lines.map((line, index) => [line, areaOf(line, index)]))
+}
+
 /**
  * Pictures and drawings, with what is written in them. Frames, rules, tables and coloured grounds are none, nor is the
  * paper: a scan or a slide's ground behind text.
  */
-export function findFigures(page: EnginePage, lines: readonly { readonly box: ViewRect }[]): ViewRect[] {
+export function findFigures(page: EnginePage, lines: readonly Line[]): ViewRect[] {
   const { width, height } = page.view()
   const paper: ViewRect = { left: 0, top: 0, right: width, bottom: height }
   const textIn = (box: ViewRect) => lines.filter((line) => rectContainsPoint(box, rectCenter(line.box)))
-  const shareOfText = (box: ViewRect) =>
-    textIn(box).reduce((sum, line) => sum + rectArea(line.box), 0) / Math.max(1, rectArea(box))
+  let areas: Map<Line, number> | undefined
+  const shareOfText = (box: ViewRect) => {
+    areas ??= measureLines(page, lines)
+    return textIn(box).reduce((sum, line) => sum + (areas?.get(line) ?? 0), 0) / Math.max(1, rectArea(box))
+  }
   const isPaper = (box: ViewRect) => rectArea(box) > 0.8 * rectArea(paper)
 
   const all = findDrawings(page)
