@@ -9,6 +9,9 @@ const hex = (code: number, digits: number) => code.toString(16).padStart(digits,
 
 const letters = new Map<string, string>()
 
+/** An unknown name gives its code back, which is no letter as long as it is below this. */
+const NAMES_AT_ONCE = 32
+
 /**
  * PDFium knows what the names of letters mean, but only says so of ordinary fonts. So it reads a page on which one such
  * font writes each of them at a place of its own.
@@ -18,7 +21,7 @@ function lookUp(names: readonly string[]) {
   const font = `<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding<</Differences[0/${names.join('/')}]>>>>`
   const file = `%PDF-1.7
 1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj
-2 0 obj<</Type/Pages/Count 1/Kids[3 0 R]/MediaBox[0 0 2600 20]/Resources<</Font<</F ${font}>>>>>>endobj
+2 0 obj<</Type/Pages/Count 1/Kids[3 0 R]/MediaBox[0 0 400 20]/Resources<</Font<</F ${font}>>>>>>endobj
 3 0 obj<</Type/Page/Parent 2 0 R/Contents 4 0 R>>endobj
 4 0 obj<</Length ${content.length + 13}>>stream
 BT /F 9 Tf ${content} ET
@@ -35,7 +38,7 @@ trailer<</Root 1 0 R>>
         api.FPDFText_GetCharOrigin(textPage, index, place, place + 8)
         const name = names[Math.round((pdfium.doubles(place, 1)[0] ?? 0) / 10)]
         const code = api.FPDFText_GetUnicode(textPage, index)
-        if (name && code > 31) letters.set(name, (letters.get(name) ?? '') + String.fromCharCode(code))
+        if (name && code >= NAMES_AT_ONCE) letters.set(name, (letters.get(name) ?? '') + String.fromCharCode(code))
       }
     })
     api.FPDFText_ClosePage(textPage)
@@ -47,19 +50,71 @@ trailer<</Root 1 0 R>>
 const partsOf = (name: string) => (name.split('.')[0] ?? '').split('_').filter((part) => /^[A-Za-z\d]+$/.test(part))
 
 /** Names such as "a65", "C0065" or "G41" only count. Nothing for other names. */
-function countedLetters(names: readonly string[]): string[] | undefined {
-  const numbers = names.map((name) => /^[A-Za-z]([\dA-F]{2,4})$/.exec(name)?.[1])
-  const base = numbers.some((digits) => /[A-F]/.test(digits ?? '')) ? 16 : 10
-  const codes = numbers.map((digits) => Number.parseInt(digits ?? '', base))
-  return codes.every((code) => code > 31 && code < 256) ? codes.map((code) => String.fromCharCode(code)) : undefined
+function countedLetters(names: readonly string[], codes: readonly number[]): string[] | undefined {
+  const digits = names.map((name) => /^[A-Za-z]([\dA-F]{2,4})$/.exec(name)?.[1] ?? '')
+  const isHexadecimal =
+    digits.some((number) => /[A-F]/.test(number)) ||
+    digits.every((number, index) => Number.parseInt(number, 16) === codes[index])
+  const numbers = digits.map((number) => Number.parseInt(number, isHexadecimal ? 16 : 10))
+  return numbers.every((number) => number > 31 && number < 256)
+    ? numbers.map((number) => String.fromCharCode(number))
+    : undefined
 }
 
-function toText(names: readonly string[]): string[] {
-  const counted = countedLetters(names)
-  if (counted) return counted
+const lettersFrom = (start: number, letters: string) =>
+  letters.split(' ').map((letter, index) => [start + index, letter] as const)
+
+/** Typesetting programs number what isn't in ASCII in an older way, for 128 letters, and in a newer one, for 256. */
+const OLDER_LETTERS = new Map([
+  ...lettersFrom(11, 'ff fi fl ffi ffl ı ȷ ` ´ ˇ ˘ ¯ ˚ ¸ ß æ œ ø Æ Œ Ø'),
+  ...lettersFrom(34, '”'),
+  ...lettersFrom(60, '¡ = ¿'),
+  ...lettersFrom(92, '“'),
+  ...lettersFrom(123, '– — ˝ ˜ ¨'),
+])
+/** Ă, 128, is left out: fonts of handwriting have the strokes between letters there. */
+const NEWER_LETTERS = new Map([
+  ...lettersFrom(16, '“ ” „ « » – —'),
+  ...lettersFrom(27, 'ff fi fl ffi ffl'),
+  ...lettersFrom(127, '-'),
+  ...lettersFrom(129, 'Ą Ć Č Ď Ě Ę Ğ Ĺ Ľ Ł Ń Ň Ŋ Ő Ŕ Ř Ś Š Ş Ť Ţ Ű Ů Ÿ Ź Ž Ż Ĳ İ đ §'),
+  ...lettersFrom(160, 'ă ą ć č ď ě ę ğ ĺ ľ ł ń ň ŋ ő ŕ ř ś š ş ť ţ ű ů ÿ ź ž ż ĳ ¡ ¿ £'),
+  ...lettersFrom(215, 'Œ'),
+  ...lettersFrom(247, 'œ'),
+  ...lettersFrom(255, 'ß'),
+])
+
+/** "a116", "x74" and "D8" all mean the letter with the code 116. */
+const namesOfCode = (code: number) => [
+  `a${code}`,
+  `x${hex(code, 2).toUpperCase()}`,
+  String.fromCharCode(65 + code / 36) + (code % 36).toString(36).toUpperCase(),
+]
+
+/**
+ * In typeset documents, letters are often pictures that are named by their codes alone. Which of them a font has shows
+ * how it numbers them; fonts of signs or for other scripts, and those with all codes there are, don't show it.
+ */
+function typesetLetters(names: readonly string[], codes: readonly number[]): string[] | undefined {
+  const has = (first: number, last = first) => codes.some((code) => code >= first && code <= last)
+  const mayBeOlder = !has(17) && !has(128, 255)
+  const mayBeNewer = !has(7, 15) && !has(23, 24) && !has(26)
+  const hasWords = /[aeo].*[aeo]/.test(String.fromCharCode(...codes.filter((code) => code > 31)))
+  if (!hasWords || !(mayBeOlder || mayBeNewer)) return undefined
+  if (!names.every((name, index) => namesOfCode(codes[index] ?? 0).includes(name))) return undefined
+  // Fonts for formulas have Greek letters in place of the joined ones, and leave figures, commas and hyphens to others.
+  const isOlder = mayBeOlder && has(11, 12) && has(44, 57)
+  const isNewer = mayBeNewer && (has(17) || has(21, 22) || has(27, 31) || has(128, 255))
+  const others = isOlder ? OLDER_LETTERS : isNewer ? NEWER_LETTERS : undefined
+  return codes.map((code) => others?.get(code) ?? (code > 31 ? String.fromCharCode(code) : ''))
+}
+
+function toText(names: readonly string[], codes: readonly number[]): string[] {
+  const numbered = typesetLetters(names, codes) ?? countedLetters(names, codes)
+  if (numbered) return numbered
   const unknown = [...new Set(names.flatMap(partsOf))].filter((part) => !letters.has(part))
   for (const part of unknown) letters.set(part, '')
-  for (let at = 0; at < unknown.length; at += 250) lookUp(unknown.slice(at, at + 250))
+  for (let at = 0; at < unknown.length; at += NAMES_AT_ONCE) lookUp(unknown.slice(at, at + NAMES_AT_ONCE))
   return names.map((name) =>
     partsOf(name)
       .map((part) => letters.get(part) ?? '')
@@ -71,15 +126,16 @@ function toText(names: readonly string[]): string[] {
 function describeCodes(font: PdfDictionary): string {
   const codes: number[] = []
   const names: string[] = []
+  const drawings = font.dictionary('CharProcs')
   let code = 0
   for (const entry of font.dictionary('Encoding')?.list('Differences') ?? []) {
     if (typeof entry === 'number') code = entry
-    else if (code < 256 && nameOf(entry) !== '.notdef') {
+    else if (code < 256 && nameOf(entry) !== '.notdef' && drawings?.has(nameOf(entry)) !== false) {
       codes.push(code++)
       names.push(nameOf(entry))
     } else code++
   }
-  const lines = toText(names).flatMap((text, index) => {
+  const lines = toText(names, codes).flatMap((text, index) => {
     const units = Array.from({ length: text.length }, (_, at) => hex(text.charCodeAt(at), 4))
     return text ? `1 beginbfchar <${hex(codes[index] ?? 0, 2)}> <${units.join('')}> endbfchar` : []
   })
