@@ -25,7 +25,8 @@ interface MeasureValueInputProps extends Omit<InputProps, 'value' | 'onValueChan
   readonly value: string | number | null | undefined
   /** Feet and inches that are typed choose their unit, unless the field is to keep its own. */
   readonly keepsUnit?: boolean
-  readonly onValueChange: (value: string | number, unit: UnitId) => void
+  /** The text is what was typed: in another unit, it may be another number. */
+  readonly onValueChange: (value: string | number, unit: UnitId, text: string) => void
 }
 
 /** A length: a number, or a text in the fractional units, where people write 8 1/2″ */
@@ -47,14 +48,15 @@ export function MeasureValueInput({
     const before = typed?.unit ?? unit
     const next = keepsUnit ? before : unitAsTyped(text, before)
     setTyped({ text, unit: isFractionalUnit(next) ? before : next })
-    onValueChange(text === '' || isFractionalUnit(next) ? text : readLength(text, next) || 0, next)
+    onValueChange(text === '' || isFractionalUnit(next) ? text : readLength(text, next) || 0, next, text)
   }
   function step(event: KeyboardEvent<HTMLInputElement>) {
     const direction = { ArrowUp: 1, ArrowDown: -1 }[event.key]
     if (!direction || fractional) return
     event.preventDefault()
     setTyped(null)
-    onValueChange(roundTo(Math.max(0, Number(value ?? 0) + direction * NUMERIC_INPUT_STEP)), unit)
+    const next = roundTo(Math.max(0, Number(value ?? 0) + direction * NUMERIC_INPUT_STEP))
+    onValueChange(next, unit, writeNumber(next))
   }
   return (
     <Input

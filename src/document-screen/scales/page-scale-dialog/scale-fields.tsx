@@ -48,7 +48,7 @@ interface ScaleFieldsProps {
 /** A scale is one of a list, or so much on paper for so much in reality. */
 export function ScaleFields({ values, errors, change, isTraced }: ScaleFieldsProps) {
   const { isCustomScale, presetScaleId, fromValue, fromUnit, toValue, toUnit } = values
-  const [isTyped, setIsTyped] = useState(false)
+  const [typed, setTyped] = useState<string>()
   const [isMeasured, setIsMeasured] = useState(isTraced)
   const name = useId()
   const preset = getPresetScale(presetScaleId)
@@ -103,10 +103,10 @@ export function ScaleFields({ values, errors, change, isTraced }: ScaleFieldsPro
           onFocus={selectAll}
           autoFocus={isTraced && 'select'}
           unit={toUnit}
-          value={isTyped || typeof toValue === 'string' ? toValue : roundTo(toValue, 10 ** SHOWN_DECIMALS)}
+          value={typed !== undefined || typeof toValue === 'string' ? toValue : roundTo(toValue, 10 ** SHOWN_DECIMALS)}
           error={errors.toValue}
-          onValueChange={(value, unit) => {
-            setIsTyped(true)
+          onValueChange={(value, unit, text) => {
+            setTyped(text)
             change({ isCustomScale: true, toValue: value, toUnit: unit })
           }}
         />
@@ -120,7 +120,7 @@ export function ScaleFields({ values, errors, change, isTraced }: ScaleFieldsPro
           onValueChange={(unit) =>
             change({
               isCustomScale: true,
-              toValue: (isTyped && typedInUnit(toValue, unit)) || convertToValueOnUnitChange(toUnit, unit, toValue),
+              toValue: (typed && typedInUnit(typed, unit)) || convertToValueOnUnitChange(toUnit, unit, toValue),
               toUnit: unit,
             })
           }

@@ -109,8 +109,10 @@ test.each<[Partial<PageScaleFormValues>, object]>([
 
 test.each([
   ['30', 'm', 30],
-  [30, 'fractional_ft_in', '30′'],
-  ['5′-6″', 'm', undefined],
+  ['30', 'fractional_ft_in', '30′'],
+  // In metres, it was twelve and a half.
+  ['12,500', 'mm', 12_500],
+  ['5′-6″', 'm', 1.6764],
   ['', 'm', undefined],
 ] as const)('%s, typed before %s was chosen, is %s', (typed, unit, length) => {
   expect(typedInUnit(typed, unit)).toBe(length)

@@ -1,5 +1,6 @@
 import { getMeasurementUnit } from '@/account/settings'
 import { getPresetScale, IMPERIAL_IDENTITY } from '@/annotations/measurement/scales'
+import { readLength } from '@/annotations/measurement/typed-length'
 import {
   convertLength,
   decimalEquivalentUnit,
@@ -14,7 +15,7 @@ import {
 import type { RootState } from '@/core/store/root-state'
 import { parsePageRanges, validatePageRanges } from '@/core/text/page-ranges'
 import type { PageKey } from '@/core/values/document-keys'
-import { roundToDigits, withPlainNumber } from '@/core/values/numbers'
+import { roundToDigits } from '@/core/values/numbers'
 import type { PageRecord } from '@/documents/store/page-records'
 import {
   defaultIdentityScale,
@@ -115,9 +116,9 @@ export function shownPrecision(values: PageScaleFormValues): number {
   return Math.max(isSameKind ? precision : 0, FEWEST_DECIMALS[toUnit] ?? USUAL_DECIMALS)
 }
 
-/** A length that was just typed is meant in the unit that is chosen after it, unless its marks say another. */
-export function typedInUnit(value: string | number, unit: UnitId): string | number | undefined {
-  const length = Number(withPlainNumber(String(value)))
+/** A length that was just typed is meant in the unit that is chosen after it, unless it names another. */
+export function typedInUnit(text: string, unit: UnitId): string | number | undefined {
+  const length = readLength(text, unit)
   if (!length) return undefined
   return formatToValueForDisplay(length, unit, TYPED_PRECISION)
 }
