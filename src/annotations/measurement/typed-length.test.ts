@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { readLength, readPoints, unitAsTyped } from './typed-length'
 import { isFractionalUnit, toValueToLength, type UnitId } from './units'
 
@@ -54,6 +54,17 @@ test.each<[string, UnitId, number, UnitId?]>([
   ['', 'm', Number.NaN],
 ])('%s, typed for a length in %s', (text, unit, length, next = unit) => {
   expect(typedInto(unit, text)).toEqual([Number.isNaN(length) ? length : expect.closeTo(length, 9), next])
+})
+
+test.each<[string, UnitId, number]>([
+  ['12.500', 'mm', 12_500],
+  ['12,500', 'mm', 12.5],
+  ['12.5', 'mm', 12.5],
+  ['3.625', 'm', 3.625],
+  ['3.625', 'in', 3.625],
+])('%s, typed by a German for a length in %s', (text, unit, length) => {
+  vi.spyOn(Number.prototype, 'toLocaleString').mockReturnValueOnce('0,5')
+  expect(readLength(text, unit)).toBe(length)
 })
 
 test.each([

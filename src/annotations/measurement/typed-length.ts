@@ -20,9 +20,19 @@ import {
 const PLAIN: Partial<Record<UnitId, RegExp>> = { ft: /^[\d.]+′$/, in: /^[\d.]+″$/ }
 const EXACT_DIGITS = 12
 
-/** In metres, 3,625 may be typed as drawings have it. In these, nobody measures thousandths: 12,500 are thousands. */
-const UNITS_OF_THOUSANDS = ['mm', 'cm', 'in', 'ft', 'yd']
-const THOUSANDS = /^[1-9]\d{0,2}(?:,\d{3})+$/
+/**
+ * In metres, 3,625 may be typed as drawings have it. In these, nobody measures thousandths: 12,500 are thousands, and so
+ * are 12.500 where decimals have a comma. But 3.625 inches are the same everywhere.
+ */
+const UNITS_OF_THOUSANDS = {
+  ',': { units: ['mm', 'cm', 'in', 'ft', 'yd'], pattern: /^[1-9]\d{0,2}(?:,\d{3})+$/ },
+  '.': { units: ['mm', 'cm'], pattern: /^[1-9]\d{0,2}(?:\.\d{3})+$/ },
+}
+
+function areThousands(number: string, unit: string): boolean {
+  const { units, pattern } = UNITS_OF_THOUSANDS[usesDecimalComma() ? '.' : ',']
+  return units.includes(unit) && pattern.test(number)
+}
 
 /** In Switzerland, 1'000 is a thousand, and no foot. */
 const withPlainSigns = (text: string) => withPlainMarks(withoutThousandsSigns(text))
@@ -56,9 +66,8 @@ export function readLength(text: string, unit: UnitId): number {
     return lengthIn(unit, fractionalMeasureToLength(plain, 'fractional_in'), 'in')
   }
   const [number = '', name] = parseNamed(text)
-  const isInThousands = !usesDecimalComma() && UNITS_OF_THOUSANDS.includes(name || unit) && THOUSANDS.test(number)
-  const length =
-    number === '' ? Number.NaN : Number(isInThousands ? number.replaceAll(',', '') : withPlainNumber(number))
+  const plainNumber = areThousands(number, name || unit) ? number.replace(/[.,]/g, '') : withPlainNumber(number)
+  const length = number === '' ? Number.NaN : Number(plainNumber)
   if (!name) return length
   return isMeasurementUnit(name) ? lengthIn(unit, length, name) : Number.NaN
 }
