@@ -227,7 +227,7 @@ it.each([
   expect(new TextDecoder().decode(await convert('pdf', 'txt', file)).trim()).toBe(text)
 })
 
-/** Each letter of this font is 7.2 points wide. Small ones are Hebrew in the other. */
+/** Each letter of this font is 7.2 points wide. Small ones are Hebrew in the other, and the last ones Japanese. */
 const EVEN_FONTS = {
   inherited: '/MediaBox[0 0 576 792]/Resources<</Font<</F1 1000 0 R/F2 1001 0 R>>>>',
   objects: {
@@ -235,7 +235,7 @@ const EVEN_FONTS = {
     1001: '<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding/WinAnsiEncoding/ToUnicode 1002 0 R>>',
     1002: [
       '',
-      '/CIDInit/ProcSet findresource begin begincmap 1 begincodespacerange<00><ff>endcodespacerange 2 beginbfrange <20><40><0020> <61><70><05d0> endbfrange endcmap end',
+      '/CIDInit/ProcSet findresource begin begincmap 1 begincodespacerange<00><ff>endcodespacerange 4 beginbfrange <20><40><0020> <61><70><05d0> <71><79><3042> <7a><7a><ff0e> endbfrange endcmap end',
     ],
   },
 } as const
@@ -271,6 +271,11 @@ it.each([
       'The seller gives the buyer the house that stands at the end of the street, and the buyer pays for it in the month of May',
       'Nothing else is sold',
     ],
+  ],
+  [
+    'Japanese paragraphs',
+    `/F2 12 Tf 72 700 Td 14 TL (${'q'.repeat(60)}) Tj T* (qqz) Tj T* (${'r'.repeat(60)}) Tj`,
+    [`${'あ'.repeat(62)}．`, 'ぃ'.repeat(60)],
   ],
   [
     'a heading that is drawn last, and touches the text,',

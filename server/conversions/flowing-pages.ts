@@ -13,7 +13,7 @@ import {
 import { orderRunsByLevel, paragraphDirection, runBidiClass } from '@/core/text/bidi'
 import { clamp } from '@/core/values/numbers'
 import type { EnginePage } from '@/engine/page'
-import { readTextLines, type TextLine } from '@/pdf-worker/text-lines'
+import { IDEOGRAPH, readTextLines, type TextLine } from '@/pdf-worker/text-lines'
 import { findFigures } from './figures'
 import { readSymbols } from './symbols'
 import { type Cell, findEntry, LIST_ITEM, partEntries, partRows, type RowPart, sideOf } from './table-rows'
@@ -113,7 +113,7 @@ function joinRows(lines: readonly Line[]): Line[] {
   return rows
 }
 
-const hasEnded = (line: Line) => /[.:!?。：！？]$/.test(textOf(line))
+const hasEnded = (line: Line) => /[.:!?。．：！？]$/.test(textOf(line))
 
 /** "nseq    The number of sequences that" / "        were found": only words of a sentence surely belong to it. */
 const goesOnInCell = (above: Line, line: Line) =>
@@ -147,9 +147,9 @@ const continues = (above: Line, line: Line, widestGap: number): boolean =>
 function hadRoom(above: Line, line: Line, room: number): boolean {
   const text = textOf(line)
   // Chinese and Japanese have no blanks: the next sentence would have begun in the same line.
-  const next = hasEnded(above) ? /^([\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}]|\S*)/u : /^\S*/
-  const [firstWord = ''] = next.exec(text) ?? []
-  const width = (rectWidth(line.box) * (firstWord.length + 1)) / Math.max(1, text.length)
+  const isSentence = hasEnded(above) && IDEOGRAPH.test(text.charAt(0))
+  const wordLength = isSentence ? 1 : (text.split(' ', 1)[0]?.length ?? 0)
+  const width = (rectWidth(line.box) * (wordLength + 1)) / Math.max(1, text.length)
   return width < room - 0.5 * line.size
 }
 
@@ -271,13 +271,19 @@ function inReadingOrder(paragraphs: readonly Line[][]): readonly Line[][] {
   return bands.sort((a, b) => a.start - b.start).flatMap((band) => band.paragraphs)
 }
 
+/** In Chinese and Japanese, a word may go on in the next line without a hyphen. */
+const needsBlank = (before: string, after: string) =>
+  !IDEOGRAPH.test(before.slice(-1)) || !IDEOGRAPH.test(after.charAt(0))
+
 /** A word that was parted at the end of a line is whole again. */
 function joinRuns(lines: readonly Line[]): TextRun[] {
   const joined: { text: string; font: string }[] = []
   for (const { runs } of lines) {
     const last = joined.at(-1)
-    const isParted = /\p{L}[-\u2010\u2011]$/u.test(last?.text ?? '') && /^\p{Ll}/u.test(runs[0]?.text ?? '')
-    if (last) last.text = isParted ? last.text.slice(0, -1) : `${last.text} `
+    const next = runs[0]?.text ?? ''
+    const isParted = /\p{L}[-\u2010\u2011]$/u.test(last?.text ?? '') && /^\p{Ll}/u.test(next)
+    if (last && isParted) last.text = last.text.slice(0, -1)
+    else if (last && needsBlank(last.text, next)) last.text += ' '
     for (const { text, font } of runs) {
       const before = joined.at(-1)
       if (before?.font === font) before.text += text

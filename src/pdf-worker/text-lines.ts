@@ -104,7 +104,7 @@ function findRows(characters: readonly PageCharacter[]): Row[] {
 }
 
 /** Letters that may be written downwards, with their brackets, and whose words stand without gaps. */
-const IDEOGRAPH = /[\p{scx=Han}\p{scx=Hiragana}\p{scx=Katakana}\uff01-\uff60]/u
+export const IDEOGRAPH = /[\p{scx=Han}\p{scx=Hiragana}\p{scx=Katakana}\uff01-\uff60]/u
 
 function standsBelow({ direction, members: [letter], size }: Row, { members: [above] }: Row): boolean {
   if (!letter || !above) return false
