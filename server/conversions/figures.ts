@@ -120,9 +120,8 @@ function measureLines(page: EnginePage, lines: readonly Line[]): Map<Line, numbe
   const areaOf = ({ box, cells, runs, size, isUpright }: Line, index: number) => {
     if (!isUpright) return rectArea(box)
     const start = cells[0]?.isLed ? Math.min(box.left, lines[index - 1]?.box.right ?? box.left) : box.left
-    // Some claim far more than any letter needs.
-    const claimed = runs.map(({ font }) => heights.get(font) ?? 0).filter((height) => height < 1.8)
-    return (box.right - start) * Math.max(rectHeight(box), size * Math.max(0, ...claimed))
+    const claimed = runs.map(({ font }) => size * (heights.get(font) ?? 0))
+    return (box.right - start) * Math.max(rectHeight(box), ...claimed)
   }
   return new Map(lines.map((line, index) => [line, areaOf(line, index)]))
 }
