@@ -8,9 +8,9 @@ import { getPageText } from './page-text'
 beforeAll(loadNodeEngine)
 
 /**
- * /F2 has Hebrew letters from "a", brackets as they look, digits, and "X" for two Arabic letters drawn as one. /F3 has
- * Chinese ones, their brackets, and "V" for the sign of a variant, /F4 a hyphen at which no line should end. /F5 claims
- * letters of nearly twice their size.
+ * /F2 has Hebrew letters from "a", brackets as they look, digits, "X" for two Arabic letters drawn as one, and "Y" for an
+ * Arabic comma. /F3 has Chinese ones, their brackets, and "V" for the sign of a variant, /F4 a hyphen at which no line
+ * should end. /F5 claims letters of nearly twice their size.
  */
 const FONTS = {
   inherited: '/MediaBox[0 0 400 300]/Resources<</Font<</F1 3 0 R/F2 1000 0 R/F3 1002 0 R/F4 1004 0 R/F5 1006 0 R>>>>',
@@ -32,7 +32,7 @@ const FONTS = {
     1001: [
       '',
       '/CMapName/X def begincmap 1 begincodespacerange<00><ff>endcodespacerange 2 beginbfrange<20><40><0020>' +
-        '<61><7a><05d0>endbfrange 1 beginbfchar<58><06440627>endbfchar endcmap',
+        '<61><7a><05d0>endbfrange 2 beginbfchar<58><06440627><59><060c>endbfchar endcmap',
     ],
   },
 } as const
@@ -113,8 +113,12 @@ test('reads Hebrew from right to left, with the numbers and words in it', async 
   expect(searchPage(document, 0, 'אבג ok')?.[0]?.quads).toHaveLength(1)
 })
 
-test('reads the numbers of a Hebrew list from right to left', async () => {
-  expect(linesOf(await open('BT /F2 12 Tf 20 200 Td (c 1,600 ,5 ba) Tj ET'))).toEqual(['אב 5, 1,600 ג\n'])
+test.each([
+  [',', ','],
+  ['Y', '\u060c'],
+])('reads the numbers of a Hebrew list from right to left: %s', async (drawn, comma) => {
+  const document = await open(`BT /F2 12 Tf 20 200 Td (c 1${drawn}600 ${drawn}5 ba) Tj ET`)
+  expect(linesOf(document)).toEqual([`אב 5${comma} 1${comma}600 ג\n`])
 })
 
 test('keeps the sides of a list of words in two languages', async () => {

@@ -314,9 +314,12 @@ function settleBrackets(letters: readonly MutableLetter[]) {
 
 function setLevels(letters: readonly MutableLetter[]) {
   const classes = letters.map(({ text }, index) => {
+    const [before = '', after = ''] = [letters[index - 1]?.text, letters[index + 1]?.text]
     // A comma on the left of its word is read from right to left, also between numbers: 5, 6 would become 6 ,5.
-    const isTurned = text === ',' && letters[index - 1]?.text === ' ' && letters[index + 1]?.text !== ' '
-    return isTurned ? 'R' : runBidiClass(text)
+    if (text === ',' && before === ' ' && after !== ' ') return 'R'
+    // An Arabic one always is, but within a number.
+    if (text === '\u060c' && /^\p{Nd}{2}$/u.test(before + after)) return 'N'
+    return runBidiClass(text)
   })
   const levels = bidiLevels(classes)
   for (const [index, letter] of letters.entries()) letter.level = levels[index] ?? 0
