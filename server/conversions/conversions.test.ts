@@ -278,6 +278,11 @@ it.each([
     [`${'あ'.repeat(62)}．`, 'ぃ'.repeat(60)],
   ],
   [
+    'widely spaced Japanese columns',
+    `/F2 8 Tf 15 TL 72 700 Td ${`(${'q'.repeat(42)}) Tj T* `.repeat(3)} 228 45 Td ${`(${'r'.repeat(42)}) Tj T* `.repeat(3)}`,
+    ['あ'.repeat(126), 'ぃ'.repeat(126)],
+  ],
+  [
     'a heading that is drawn last, and touches the text,',
     '72 700 Td (The seller gives) Tj /F1 40 Tf 0 14 Td (House) Tj',
     ['House', 'The seller gives'],

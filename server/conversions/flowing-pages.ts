@@ -160,14 +160,17 @@ function endsParagraph(above: Line, line: Line, room: number): boolean {
 }
 
 /** Where most lines of prose that go on in the next one stand far from it, the whole page is widely spaced. */
-function findWidestGap(lines: readonly Line[], area: EdgeRect<'view'>): number {
+function findWidestGap(lines: readonly Line[], flush: ReadonlySet<Line>, area: EdgeRect<'view'>): number {
   const gaps = lines.flatMap((line, index) => {
     const above = lines[index - 1]
     if (!above || !isProse(above) || hasEnded(above) || !continues(above, line, WIDEST)) return []
     const gap = gapBetween(above, line)
     // Lines of a list may stand so, too, and begin with small letters.
     const ends = gap < CLOSE ? endsParagraph : hadRoom
-    return ends(above, line, rectWidth(area) - rectWidth(above.box)) ? [] : [gap]
+    // Those of a form may be as long as each other, like a column, but no word goes on in the next one.
+    const isParted = needsBlank(textOf(above), textOf(line))
+    const room = isParted ? rectWidth(area) - rectWidth(above.box) : findRoom([above, line], lines, flush, area)(above)
+    return ends(above, line, room) ? [] : [gap]
   })
   const usual = gaps.sort((a, b) => a - b)[(gaps.length - 1) >> 1] ?? 0
   return clamp(usual + 0.3, CLOSE, WIDEST)
@@ -207,7 +210,7 @@ function findRoom(stack: readonly Line[], lines: readonly Line[], flush: Readonl
 }
 
 function toParagraphs(lines: readonly Line[], flush: ReadonlySet<Line>, area: EdgeRect<'view'>): Line[][] {
-  const widestGap = findWidestGap(lines, area)
+  const widestGap = findWidestGap(lines, flush, area)
   const stacks: Line[][] = []
   for (const line of lines) {
     const above = stacks.at(-1)?.at(-1)
