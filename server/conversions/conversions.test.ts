@@ -283,6 +283,11 @@ it.each([
     ['あ'.repeat(126), 'ぃ'.repeat(126)],
   ],
   [
+    'the fields of a form',
+    `72 700 Td 24 TL ${['Name: ', 'Street: ', 'Town: '].map((name) => `(${name.padEnd(60, '_')}) Tj T*`).join(' ')}`,
+    ['Name: ', 'Street: ', 'Town: '].map((name) => name.padEnd(60, '_')),
+  ],
+  [
     'a heading that is drawn last, and touches the text,',
     '72 700 Td (The seller gives) Tj /F1 40 Tf 0 14 Td (House) Tj',
     ['House', 'The seller gives'],

@@ -131,6 +131,9 @@ const CLOSE = 0.7
 const WIDEST = 1.4
 const isProse = (line: Line) => rectWidth(line.box) > 20 * line.size
 
+/** "Name: ________" in a form, unless the sentence goes on behind it */
+const isField = (above: Line, line: Line) => /([_＿]{3}|\.{4})$/.test(textOf(above)) && !/^\p{Ll}/u.test(textOf(line))
+
 /** Lines below each other, set alike: one paragraph or several */
 const continues = (above: Line, line: Line, widestGap: number): boolean =>
   above.isUpright &&
@@ -141,7 +144,8 @@ const continues = (above: Line, line: Line, widestGap: number): boolean =>
   line.box.left < above.box.right &&
   line.box.right > above.box.left &&
   ((above.cells.length === 1 && line.cells.length === 1) || goesOnInCell(above, line)) &&
-  !LIST_ITEM.test(textOf(line))
+  !LIST_ITEM.test(textOf(line)) &&
+  !isField(above, line)
 
 /** Whether the line's first word would have fitted behind the one above */
 function hadRoom(above: Line, line: Line, room: number): boolean {
