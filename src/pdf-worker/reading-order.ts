@@ -68,6 +68,9 @@ const classesOf = (lines: readonly TextLine[]) =>
  * words of a list would change sides from row to row.
  */
 function orderRows(lines: readonly TextLine[]): readonly TextLine[] {
+  // Most documents have neither Arabic nor Hebrew, and a search reads all their pages.
+  const hasTurned = lines.some(({ letters }) => letters.some(({ level }) => level % 2 === 1))
+  if (!hasTurned) return lines
   const isPageTurned = paragraphDirection(classesOf(lines)) === 'rtl'
   // Parts of a row share its matrix.
   const rows = groupedBy(lines, ({ matrix }) => matrix)
