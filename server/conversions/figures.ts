@@ -16,6 +16,7 @@ import type { EnginePage } from '@/engine/page'
 import { readPageCharacters } from '@/engine/page-characters'
 import { eachPageSegment } from '@/engine/page-paths'
 import { eachPlacedPicture } from '@/engine/placed-pictures'
+import type { Line } from './paragraphs'
 
 type ViewRect = EdgeRect<'view'>
 
@@ -104,14 +105,6 @@ function merge(boxes: readonly ViewRect[]): ViewRect[] {
     merged.push(grown)
   }
   return merged
-}
-
-interface Line {
-  readonly box: ViewRect
-  readonly cells: readonly { readonly isLed?: boolean }[]
-  readonly runs: readonly { readonly font: string }[]
-  readonly size: number
-  readonly isUpright: boolean
 }
 
 /** With the room above and below their letters, which each font claims, and with the dots that lead to page numbers */

@@ -1,5 +1,6 @@
 import { groupedBy } from '@/core/values/lists'
-import { isRightToLeft, type Paragraph, type TextRun } from './flowing-pages'
+import type { Paragraph } from './flowing-pages'
+import { isRightToLeft, type TextRun } from './paragraphs'
 import type { Cell } from './table-rows'
 import { type DrawnFigure, escapeMarkup, readFontName, textOfParagraph, type WrittenPage } from './written-pages'
 

@@ -1,4 +1,5 @@
-import type { Paragraph, TextRun } from './flowing-pages'
+import type { Paragraph } from './flowing-pages'
+import type { TextRun } from './paragraphs'
 import type { Cell } from './table-rows'
 import { type DrawnFigure, escapeMarkup, readFontName, textOfParagraph, type WrittenPage } from './written-pages'
 
