@@ -10,6 +10,7 @@ import {
 import { type PathCommand, pointsToPath } from '@/core/geometry/path-commands'
 import type { Point } from '@/core/geometry/points'
 import { type EdgeRect, inflateRect, rectCorners, rectHeight, rectWidth } from '@/core/geometry/rectangles'
+import { type TextDirection, writtenDirection } from '@/core/text/bidi'
 import { type TextMeasurer, textMeasurer } from './text-measurement'
 
 export interface TextLayoutOptions {
@@ -43,9 +44,9 @@ export const TEXT_FONT_BEHAVIOR: TextLayoutOptions = {
 
 export interface TextLayoutLine {
   readonly contentString: string
-  /** With no-break spaces, for SVG would draw a run of spaces as one. */
-  readonly content: string
-  /** Where the baseline starts, in the flipped frame in which the text is drawn. */
+  /** Of its paragraph: the line itself may begin with letters that run the other way. */
+  readonly direction: TextDirection
+  /** Where the baseline has its left end, in the flipped frame in which the text is drawn. */
   readonly point: Point
   /** From the flipped frame onto the page; letters keep their size in a stretched box. */
   readonly matrix: Matrix2D
@@ -70,6 +71,8 @@ export const splitLines = (text: string) => text.split(/\r\n|\r|\n/)
 
 export interface WrappedText {
   readonly lines: string[]
+  /** How the paragraph of each line runs. */
+  readonly directions: TextDirection[]
   /** The widest character that was measured alone: no narrower column can hold the text. */
   readonly fitWidth: number
 }
@@ -96,6 +99,7 @@ export function wrapTextLines(
   maxLines = Number.POSITIVE_INFINITY,
 ): WrappedText {
   const lines: string[] = []
+  const directions: TextDirection[] = []
   let fitWidth = Number.NEGATIVE_INFINITY
 
   const fits = (candidate: string) => {
@@ -153,8 +157,12 @@ export function wrapTextLines(
     }
   }
 
-  for (const paragraph of splitLines(text)) placeParagraph(paragraph)
-  return { lines: lines.slice(0, maxLines), fitWidth }
+  for (const paragraph of splitLines(text)) {
+    placeParagraph(paragraph)
+    const direction = writtenDirection(paragraph)
+    while (directions.length < lines.length) directions.push(direction)
+  }
+  return { lines: lines.slice(0, maxLines), directions, fitWidth }
 }
 
 export const textWrapper =
@@ -190,18 +198,18 @@ export const createTextLayout =
     const width = Math.max(lineHeight / 2, rectWidth(inner) * scaleX)
     const height = (rectHeight(inner) + BOX_TOLERANCE) * scaleY
     const maxLines = options.clipMaxLines ? countLines(height, lineHeight) : undefined
-    const contents = textWrapper(fontSize, fontFamily)(width, text ?? '', maxLines).lines
+    const wrapped = textWrapper(fontSize, fontFamily)(width, text ?? '', maxLines)
 
     const roomBefore = ROOM_BEFORE_LINE[alignment] ?? 0
     const indentOf = (line: string) =>
       roomBefore && roomBefore * (width - textMeasurer(fontSize, fontFamily)(line).width)
 
-    const lines = contents.map((contentString, index): TextLayoutLine => {
+    const lines = wrapped.lines.map((contentString, index): TextLayoutLine => {
       const depth = lineHeight * index + options.getBaseLine(fontSize)
       const anchor = { x: inner.left + indentOf(contentString) / scaleX, y: inner.bottom - depth / scaleY }
       return {
         contentString,
-        content: contentString.replaceAll(' ', '\u00a0'),
+        direction: wrapped.directions[index] ?? 'ltr',
         point: { x: anchor.x, y: -anchor.y },
         matrix: composeMatrices(flipVerticalMatrix(), scaleMatrix(1 / scaleX, 1 / scaleY, anchor), matrix),
       }

@@ -9,6 +9,7 @@ import {
 import { type AnnotationColor, type AnnotationRecord, DEFAULT_FONT_FAMILY } from '@/annotations/records'
 import { TEXT_LAYOUT_OPTIONS } from '@/annotations/text-layout'
 import { type Matrix2D, toCssMatrix } from '@/core/geometry/matrices'
+import { WRITTEN_DIRECTION } from '@/core/text/bidi'
 import { isVisibleColor } from '@/core/values/colors'
 import { useViewportScale } from '../viewport/viewport-scale'
 import { bareOutlineStyle } from './annotation-outline'
@@ -80,7 +81,7 @@ function PathText({ x, y, height, fontSize, lines, transform, fill, ...attribute
     >
       {lines.map((line, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: lines have no identity but their place
-        <tspan key={index} x={x} dy={index === 0 ? firstLine : lineHeight}>
+        <tspan key={index} x={x} dy={index === 0 ? firstLine : lineHeight} style={WRITTEN_DIRECTION}>
           {line}
         </tspan>
       ))}

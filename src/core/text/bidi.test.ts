@@ -1,5 +1,13 @@
 import { describe, expect, it } from 'vitest'
-import { type BidiClass, type BidiRun, bidiClassOf, bidiLevels, paragraphDirection, reorderBidiRuns } from './bidi'
+import {
+  type BidiClass,
+  type BidiRun,
+  bidiClassOf,
+  bidiLevels,
+  paragraphDirection,
+  reorderBidiRuns,
+  writtenDirection,
+} from './bidi'
 
 describe('bidirectional text', () => {
   it.each<[number, BidiClass]>([
@@ -50,6 +58,14 @@ describe('bidirectional text', () => {
     expect(paragraphDirection(['R', 'R', 'L'])).toBe('rtl')
     expect(bidiLevels(['R', 'R', 'L'], 'ltr')).toEqual([1, 1, 0])
   })
+
+  it.each([
+    ['(12) ✓ \u05d0 and many Latin letters', 'rtl'],
+    ['\ufdfc 500', 'rtl'],
+    ['12. a \u05d0\u05d1\u05d2', 'ltr'],
+    ['図 \u05d0', 'ltr'],
+    ['(12.5)', 'ltr'],
+  ])('lets the first letter of "%s" decide', (text, direction) => expect(writtenDirection(text)).toBe(direction))
 
   const runs = (text: string, ...levels: number[]): BidiRun[] =>
     [...text].map((text, i) => ({ text, level: levels[i] }))

@@ -89,6 +89,22 @@ export function paragraphDirection(classes: readonly BidiClass[]): TextDirection
   return balance > 0 ? 'rtl' : 'ltr'
 }
 
+const LETTER = /\p{L}/u
+
+/** That of the first letter decides for a paragraph that somebody writes, as in browsers and other programs. */
+export function writtenDirection(paragraph: string): TextDirection {
+  for (const character of paragraph) {
+    const bidiClass = bidiClassOf(character.codePointAt(0) ?? 0)
+    if (isStrongRtl(bidiClass)) return 'rtl'
+    // To the classes above, arrows and smileys are letters, too.
+    if (bidiClass === 'L' && LETTER.test(character)) return 'ltr'
+  }
+  return 'ltr'
+}
+
+/** The same for a line that the browser draws. */
+export const WRITTEN_DIRECTION = { unicodeBidi: 'plaintext' } as const
+
 /** One embedding level for each class; odd levels run from right to left. */
 export function bidiLevels(classes: readonly BidiClass[], direction = paragraphDirection(classes)): number[] {
   const paragraphLevel = direction === 'rtl' ? 1 : 0

@@ -37,14 +37,19 @@ it('fetches fallback fonts only for texts that need them', async () => {
   expect(fetchFont).not.toHaveBeenCalledWith(japanese)
 })
 
-it('draws right-to-left text from its end, with numbers and brackets as a screen shows them', async () => {
+it.each([
+  ['No. \u05d0\u05b8\u05d1 (12.5) \u05d2', undefined, 'No. \u05d2 (12.5) \u05d1\u05d0\u05b8'],
+  ['\u05d0\u05b8\u05d1 (12.5) No.', undefined, '.No (12.5) \u05d1\u05d0\u05b8'],
+  // A line within a Hebrew paragraph
+  ['No. \u05d0\u05b8\u05d1.', 'rtl', '.\u05d1\u05d0\u05b8 .No'],
+] as const)('draws "%s" with numbers, brackets and stops as a screen shows them', async (text, direction, seen) => {
   const font = await fontLoader(hebrew)()
   const drawn: string[] = []
   const draw = (text: string) => drawn.push(text)
   const spies = [font, await fontLoader(regular)()].map((each) =>
     vi.spyOn(each, 'forEachGlyph').mockImplementation(draw),
   )
-  await textToPathCommands([regular, hebrew])('No. \u05d0\u05b8\u05d1 (12.5) \u05d2', { fontSize: 10 })
+  await textToPathCommands([regular, hebrew])(text, { fontSize: 10, direction })
   for (const spy of spies) spy.mockRestore()
-  expect(drawn.join('')).toBe('No. \u05d2 (12.5) \u05d1\u05d0\u05b8')
+  expect(drawn.join('')).toBe(seen)
 })

@@ -2,7 +2,7 @@ import type { Bidi } from 'bidi-js'
 import type { Font, Glyph } from 'opentype.js'
 import { translationMatrix } from '../geometry/matrices'
 import { type Path, type PathCommand, transformPathRaw } from '../geometry/path-commands'
-import { orderRunsByLevel, runBidiClass } from './bidi'
+import { orderRunsByLevel, runBidiClass, type TextDirection, writtenDirection } from './bidi'
 import { FONT_FILES, FURTHER_FONT_FILES } from './font-files'
 
 export type { Font }
@@ -105,9 +105,9 @@ function loadBidi(): Promise<Bidi> {
   return loadedBidi
 }
 
-/** Pieces of one line from left to right, as a screen shows a paragraph that runs from left to right. */
-function visualPieces(text: string, bidi: Bidi): string[] {
-  const { levels } = bidi.getEmbeddingLevels(text, 'ltr')
+/** Pieces of one line from left to right, as a screen shows it. */
+function visualPieces(text: string, direction: TextDirection, bidi: Bidi): string[] {
+  const { levels } = bidi.getEmbeddingLevels(text, direction)
   const pieces: { text: string; level: number; isArabic: boolean }[] = []
   let index = 0
   for (const character of text) {
@@ -127,13 +127,16 @@ function visualPieces(text: string, bidi: Bidi): string[] {
 }
 
 /** The same for callers that draw the pieces themselves. */
-export const orderForDrawing = async (text: string): Promise<string[]> => visualPieces(text, await loadBidi())
+export const orderForDrawing = async (text: string): Promise<string[]> =>
+  visualPieces(text, writtenDirection(text), await loadBidi())
 
 export interface TextOutlineOptions {
   fontSize: number
   x?: number
   /** The baseline; y grows downwards. */
   y?: number
+  /** Of the paragraph that a line belongs to; by default, that of the text itself. */
+  direction?: TextDirection
   /** Everything else goes to the font parser. */
   [option: string]: unknown
 }
@@ -163,12 +166,13 @@ function letterPath(font: Font, glyph: Glyph, fontSize: number, options: object)
 /** Places the outlines of a text's letters, with the fonts in their order of preference for each character. */
 const placeLetters =
   (fontUrls: readonly string[]) =>
-  async (text: string, { fontSize, x = 0, y = 0, ...options }: TextOutlineOptions): Promise<PlacedLetter[]> => {
+  async (text: string, placing: TextOutlineOptions): Promise<PlacedLetter[]> => {
     if (text === '') return []
+    const { fontSize, x = 0, y = 0, direction = writtenDirection(text), ...options } = placing
     const [loaded, bidi] = await Promise.all([loadFontsFor(text, fontUrls), loadBidi()])
     const letters: PlacedLetter[] = []
     let penX = x
-    for (const piece of visualPieces(text, bidi)) {
+    for (const piece of visualPieces(text, direction, bidi)) {
       for (const { font, text: run } of splitTextByFont(loaded, piece)) {
         penX = font.forEachGlyph(run, penX, y, fontSize, options, (glyph, glyphX, glyphY) =>
           letters.push({ path: letterPath(font, glyph, fontSize, options), x: glyphX, y: glyphY }),

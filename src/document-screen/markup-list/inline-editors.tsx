@@ -74,7 +74,7 @@ export function EditableText({ onEdit, ...request }: EditableTextProps) {
       }
     >
       {value ? (
-        <span className="truncate" title={value} data-copy-text={value}>
+        <span className="truncate" dir="auto" title={value} data-copy-text={value}>
           {value}
         </span>
       ) : (

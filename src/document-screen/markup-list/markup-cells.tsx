@@ -66,7 +66,7 @@ function Toggle({
 
 const PlainText = ({ text, copyText = text }: { readonly text: string; readonly copyText?: string }) =>
   text ? (
-    <span className="truncate" title={text} data-copy-text={copyText}>
+    <span className="truncate" dir="auto" title={text} data-copy-text={copyText}>
       {text}
     </span>
   ) : null
@@ -136,7 +136,7 @@ function ContentCell({
       content={
         <span className="block max-h-90 max-w-80 overflow-y-auto whitespace-pre-wrap">
           <b className="block">Annotation Content</b>
-          {content}
+          <bdi className="block">{content}</bdi>
         </span>
       }
     >

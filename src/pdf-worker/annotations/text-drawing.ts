@@ -16,6 +16,7 @@ import {
 import { type Path, pathCommands } from '@/core/geometry/path-commands'
 import { rectFromCentre } from '@/core/geometry/rectangles'
 import { isCanvasReadable } from '@/core/images/canvas-pixels'
+import type { TextDirection } from '@/core/text/bidi'
 import { placeCaptionLetters } from '@/core/text/font-outlines'
 import { isVisibleColor } from '@/core/values/colors'
 import { drawingStyle, drawPath, type Sheet } from './appearances'
@@ -71,13 +72,14 @@ async function prepareLine(
   text: string,
   fontSize: number,
   look: { readonly fill: string; readonly fillOpacity: number | undefined },
+  direction?: TextDirection,
 ): Promise<(matrix: Matrix2D) => void> {
   // Else boxes stand for signs that no font has, but the words stay.
   if (isVisibleColor(look.fill) && (await needsCanvas(text)) && isCanvasReadable()) {
-    const drawn = drawTextPicture(objects, text, fontSize, look.fill)
+    const drawn = drawTextPicture(objects, text, fontSize, look.fill, direction)
     return (matrix) => content.picture(drawn.picture, composeMatrices(drawn.matrix, matrix), look.fillOpacity)
   }
-  const letters = await placeCaptionLetters(text, { fontSize })
+  const letters = await placeCaptionLetters(text, { fontSize, direction })
   return (matrix) => content.letters(letters, look, matrix)
 }
 
@@ -95,7 +97,9 @@ export async function drawTextBox(sheet: Sheet, record: AnnotationRecord, layout
   }
   const fontSize = Math.max(fontSizeOf(record), 1)
   const look = { fill: record.stroke ?? '#000000', fillOpacity: record.strokeOpacity * opacity }
-  const lines = await Promise.all(layout.lines.map((line) => prepareLine(sheet, line.contentString, fontSize, look)))
+  const lines = await Promise.all(
+    layout.lines.map((line) => prepareLine(sheet, line.contentString, fontSize, look, line.direction)),
+  )
   const drawLines = () => {
     for (const [index, { point, matrix }] of layout.lines.entries()) {
       lines[index]?.(composeMatrices(translationFromPoint(point), matrix))

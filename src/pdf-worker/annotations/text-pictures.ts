@@ -2,6 +2,7 @@ import { DEFAULT_FONT_FAMILY } from '@/annotations/records'
 import { canvasFont, textMeasurer } from '@/annotations/text-measurement'
 import type { Matrix2D } from '@/core/geometry/matrices'
 import { readPixels } from '@/core/images/canvas-pixels'
+import { type TextDirection, writtenDirection } from '@/core/text/bidi'
 import type { ObjectStore } from '@/engine/objects/object-store'
 import type { PdfDictionary } from '@/engine/objects/values'
 import { embedPixels } from '../embedded-pictures'
@@ -20,16 +21,28 @@ export interface TextPicture {
 const drawnFor = new WeakMap<ObjectStore, Map<string, TextPicture>>()
 
 /** A line of text as the browser's canvas draws it. */
-export function drawTextPicture(objects: ObjectStore, text: string, fontSize: number, color: string): TextPicture {
+export function drawTextPicture(
+  objects: ObjectStore,
+  text: string,
+  fontSize: number,
+  color: string,
+  direction = writtenDirection(text),
+): TextPicture {
   const known = drawnFor.get(objects) ?? new Map<string, TextPicture>()
   drawnFor.set(objects, known)
-  const key = `${fontSize} ${color} ${text}`
-  const picture = known.get(key) ?? draw(objects, text, fontSize, color)
+  const key = `${fontSize} ${color} ${direction} ${text}`
+  const picture = known.get(key) ?? draw(objects, text, fontSize, color, direction)
   known.set(key, picture)
   return picture
 }
 
-function draw(objects: ObjectStore, text: string, fontSize: number, color: string): TextPicture {
+function draw(
+  objects: ObjectStore,
+  text: string,
+  fontSize: number,
+  color: string,
+  direction: TextDirection,
+): TextPicture {
   const scale = Math.min(PIXELS_PER_POINT, MAX_PIXELS / textMeasurer(fontSize, DEFAULT_FONT_FAMILY)(text).width)
   const canvas = new OffscreenCanvas(1, 1)
   const context = canvas.getContext('2d', { willReadFrequently: true })
@@ -38,6 +51,8 @@ function draw(objects: ObjectStore, text: string, fontSize: number, color: strin
     font: canvasFont(fontSize * scale, DEFAULT_FONT_FAMILY),
     fontKerning: 'none',
     fillStyle: color,
+    direction,
+    textAlign: 'left',
   } as const
   const box = Object.assign(context, look).measureText(text)
   const left = Math.ceil(box.actualBoundingBoxLeft) + 1

@@ -1,5 +1,6 @@
 import { once } from '@/core/async/calls'
 import { placeArtifact } from '@/core/geometry/stamp-placement'
+import { WRITTEN_DIRECTION } from '@/core/text/bidi'
 import type { StampMargins } from '@/pdf-worker/contract'
 import { FONT_VARIANTS, useLoadedFace } from '../font-fields/font-faces'
 import type { FontStyle } from '../font-fields/font-style-fields'
@@ -66,7 +67,7 @@ export function TextPreview({ page, style, margins, lines }: TextPreviewProps) {
           ...{ textWidth: width, textHeight: height },
         })
         return (
-          <text key={position} x={at.x} y={page.height - at.y} xmlSpace="preserve">
+          <text key={position} x={at.x} y={page.height - at.y} xmlSpace="preserve" style={WRITTEN_DIRECTION}>
             {text}
           </text>
         )

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { radiansToDegrees } from '@/core/geometry/angles'
 import { placeArtifact, tilePositions, watermarkAngle } from '@/core/geometry/stamp-placement'
+import { WRITTEN_DIRECTION } from '@/core/text/bidi'
 import { FONT_VARIANTS, useLoadedFace } from '../font-fields/font-faces'
 import type { PageBox } from '../light-viewer/page-list-scene'
 import { fontStack, measureText } from '../stamping/text-preview'
@@ -96,7 +97,9 @@ export function WatermarkPreview(props: WatermarkPreviewProps) {
             <image href={image?.url} y={-height} width={width} height={height} preserveAspectRatio="none" />
           ) : (
             <>
-              <text xmlSpace="preserve">{text}</text>
+              <text xmlSpace="preserve" style={WRITTEN_DIRECTION}>
+                {text}
+              </text>
               {underline && (
                 <line
                   x2={width}

@@ -238,8 +238,8 @@ export function TextArea({
         ref={area}
         data-text-annotation-input
         aria-label="Text"
-        // The page draws its lines from left to right, with whatever runs the other way inside them.
-        dir="ltr"
+        // Each paragraph runs as its first letter does, here and on the page.
+        dir="auto"
         defaultValue={toAreaText(content)}
         spellCheck={spellCheck}
         className="absolute inset-0 m-0 box-border size-full resize-none overflow-hidden border-0 bg-transparent text-transparent outline-none"

@@ -79,9 +79,18 @@ export function textLayoutOf(annotation: AnnotationRecord & { readonly type: Tex
   return 'text' in drawable ? drawable.text : drawable
 }
 
+/** Such a line ends at its left, where all lines are placed. */
+const RIGHT_TO_LEFT = { direction: 'rtl', textAnchor: 'end' } as const
+
 const TextLine = ({ line }: { line: TextLayoutLine }) => (
-  <text x={line.point.x} y={line.point.y} transform={toCssMatrix(line.matrix)} style={TEXT_STYLE}>
-    {line.content}
+  <text
+    x={line.point.x}
+    y={line.point.y}
+    transform={toCssMatrix(line.matrix)}
+    style={TEXT_STYLE}
+    {...(line.direction === 'rtl' && RIGHT_TO_LEFT)}
+  >
+    {line.contentString}
   </text>
 )
 

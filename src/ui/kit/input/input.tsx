@@ -34,6 +34,7 @@ export function Input({
     <InteractiveInput
       aria-invalid={error ? true : undefined}
       onBeforeInput={rest.type === 'number' ? typeNumber : undefined}
+      dir="auto"
       {...rest}
       ref={useMergedRefs(own, ref)}
       tight
@@ -67,6 +68,7 @@ export function TextArea({
   useAutoFocus(own, autoFocus)
   return (
     <InteractiveTextarea
+      dir="auto"
       {...rest}
       ref={useMergedRefs(own, ref)}
       onChange={changeHandler({ onValueChange, onChange })}
