@@ -3,15 +3,26 @@ import { normalizeAnnotation } from '@/annotations/records'
 import { TOOL_CATALOGUE } from '@/annotations/tool-catalogue'
 import type { PagePoint } from '@/core/geometry/points'
 import type { Thunk } from '@/core/store/access'
-import type { PageKey } from '@/core/values/document-keys'
+import { isVolatileDocumentKey, type PageKey } from '@/core/values/document-keys'
 import { getTextSelect, setTextSelect } from '@/documents/store/viewer-state'
 import { type AnyDocument, sdkGetPageText } from '@/documents/worker/pdf-worker-client'
+import type { PageTextResult } from '@/pdf-worker/contract'
 import { canvasPageAnnotationsCreate } from '@/sync/annotation-intents/page-intents'
 import { announce } from '@/ui/toasts/announce'
 import { getCachedPageText } from '../pages/rasters/page-text'
 import { withComputedBounds } from '../renderers/annotation-bounds'
 import { createAnnotationBaseForPage } from './new-annotations'
 import { type TextQuad, textLinesToMarkup, wordAtPoint } from './text-geometry'
+
+/** Without a text where that fails */
+export type TextReading = Promise<PageTextResult | undefined>
+
+/** For whoever points at a text before its turn to be read has come. Nothing where there is none to read. */
+export function readPageText(pageKey: PageKey, document: AnyDocument | null | undefined): TextReading | undefined {
+  if (!document || isVolatileDocumentKey(pageKey)) return undefined
+  const text = getCachedPageText(pageKey.pageId) ?? sdkGetPageText(document, pageKey.page - 1)
+  return Promise.resolve(text).catch(() => undefined)
+}
 
 /** Keeps what is selected of a page's own text. Only corners and words: the state is saved and has no use for more. */
 export function selectPageText({ pageId }: PageKey, quads: readonly TextQuad[] | null): void {

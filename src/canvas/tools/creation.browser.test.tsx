@@ -2,13 +2,16 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import type { AnnotationRecord } from '@/annotations/records'
 import type { ToolId } from '@/annotations/tool-catalogue'
+import { quadEdges, rectToQuad } from '@/core/geometry/quads'
+import { makeRect } from '@/core/geometry/rectangles'
 import { dispatch, getState } from '@/core/store/access'
 import { setWholeState } from '@/core/store/store'
 import { getPageAnnotationMap } from '@/documents/annotations/collection'
 import { getPageSelection } from '@/documents/annotations/selection'
 import type { DocumentHandle } from '@/documents/opening/document-handle'
 import { getTextSelect, setTextSelect } from '@/documents/store/viewer-state'
-import { sdkSnapToPagePoints } from '@/documents/worker/pdf-worker-client'
+import { sdkGetPageText, sdkSnapToPagePoints } from '@/documents/worker/pdf-worker-client'
+import type { PageTextResult } from '@/pdf-worker/contract'
 import { ToolPanelContext, toolPanels } from '@/ui/kit/annotation-blocks'
 import { find, mount } from '@/ui/kit/mount'
 import { Popover } from '@/ui/kit/popover'
@@ -21,6 +24,7 @@ import { TOOL_COMMANDS } from './tool-commands'
 vi.mock(import('@/documents/worker/pdf-worker-client'), async (load) => ({
   ...(await load()),
   sdkSnapToPagePoints: vi.fn(),
+  sdkGetPageText: vi.fn(),
   sdkFindPageCorners: async () => ({ corners: [], lines: [] }),
 }))
 
@@ -168,6 +172,31 @@ test.each<[ToolId, release: boolean]>([
   answer([{ x: 201, y: 601 }])
   await wait(50)
   expect(guides()).toBe(0)
+})
+
+test.each([
+  ['marked', 'once it is, more than once, too', 'textHighlight', undefined, ['a', 'a']],
+  ['marked', 'never after Escape', 'textHighlight', '{Escape}', []],
+  ['selected', 'once it is', 'textSelect', undefined, ['a']],
+  ['selected', 'never after Escape', 'textSelect', '{Escape}', []],
+] as const)('words that were not read yet are %s %s', async (_how, _when, toolId, key, expected) => {
+  let answer = (_read: PageTextResult) => {}
+  vi.mocked(sdkGetPageText).mockReturnValue(new Promise((resolve) => (answer = resolve)))
+  open(toolId, { id: 'sample' } as unknown as DocumentHandle)
+  for (const _ of [1, 2]) {
+    await drag([FIRST, [230, 100]], { release: false })
+    // Less is a click.
+    await wait(150)
+    await realInput.mouse('up', [230, 100])
+  }
+  if (key) await userEvent.keyboard(key)
+  const quad = rectToQuad(makeRect(90, 690, 150, 710))
+  const letter = { ...quad, segments: quadEdges(quad), text: 'a' }
+  answer({ rects: [{ ...letter, lineIndex: 0, level: 0 }], lines: [{ ...letter, startIndex: 0, endIndex: 0 }] })
+  await wait(50)
+  const selected = Object.values(getTextSelect(getState()) ?? {}).flat() as { text: string }[]
+  expect([...markups().map(({ content }) => content), ...selected.map(({ text }) => text)]).toEqual(expected)
+  expect(getToolsAnnotation()).toBeNull()
 })
 
 test('Escape clears the selection first, and then puts the tool away', async () => {

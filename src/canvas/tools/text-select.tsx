@@ -10,7 +10,7 @@ import { hasAnySelection } from '@/documents/annotations/selection'
 import { getTextSelect, setFocusedDocumentPageKey, setTextSelect } from '@/documents/store/viewer-state'
 import type { PageTextResult } from '@/pdf-worker/contract'
 import { useClickSelect } from '../interaction/gestures/use-page-interaction'
-import { selectPageText } from '../interaction/page-text'
+import { readPageText, selectPageText, type TextReading } from '../interaction/page-text'
 import {
   lineAtPoint,
   type TextQuad,
@@ -34,6 +34,32 @@ function usePageText(pageId: string): PageTextResult | undefined {
   const [text, setText] = useState<PageTextResult>()
   useEffect(() => onPageText(pageId, setText), [pageId])
   return text
+}
+
+/** What was done to a text before it was read waits for it, until the user takes it back or goes elsewhere. */
+class WaitingWork {
+  readonly #works = new Set<object>()
+
+  /** Returns what forgets the work. */
+  after(reading: TextReading, work: (text: PageTextResult) => void): () => void {
+    this.#works.add(work)
+    void reading.then((text) => this.#works.delete(work) && text && work(text))
+    return () => this.#works.delete(work)
+  }
+
+  /** Returns whether there was any. */
+  readonly forget = (): boolean => {
+    const isAny = this.#works.size > 0
+    this.#works.clear()
+    return isAny
+  }
+}
+
+function useWaitingWork(pageId: string): WaitingWork {
+  const [waiting] = useState(() => new WaitingWork())
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what was meant for one page isn't for the next.
+  useEffect(() => () => void waiting.forget(), [waiting, pageId])
+  return waiting
 }
 
 interface Click {
@@ -87,7 +113,8 @@ interface TextSelectProps extends PageToolProps {
 
 /** Selects the document's own words: by a drag, a word by a double click, a line by a triple click. */
 export function TextSelect({ isPanTool = false, isMarkupTool = false, ...page }: TextSelectProps) {
-  const used = usePageTool(page)
+  const waiting = useWaitingWork(page.pageId.pageId)
+  const used = usePageTool(page, { onEscape: waiting.forget })
   const creation = useCreation(used)
   const text = usePageText(page.pageId.pageId)
   const [isResting, setIsResting] = useState(false)
@@ -111,33 +138,51 @@ export function TextSelect({ isPanTool = false, isMarkupTool = false, ...page }:
     return creation.createAnnotation(geometry, { content })
   }
   const begin = (start: PlaygroundGestureEvent) => {
-    if (!isSelecting || !text) return undefined
+    // Other words are meant now; marks stay.
+    if (!isMarkupTool) waiting.forget()
+    if (!isSelecting) return undefined
+    let read = text
+    const reading = text ? undefined : readPageText(page.pageId, page.document)
+    if (!text && !reading) return undefined
     const frames = createFrameScheduler()
     let marked: AnnotationRecord | null = null
     let at: PlaygroundGestureEvent | undefined
     const select = () => {
-      if (!at) return undefined
-      const quads = textSelectionQuads(text, start, at)
+      if (!at || !read) return undefined
+      const quads = textSelectionQuads(read, start, at)
       if (!isMarkupTool) return selectPageText(page.pageId, quads)
       marked = quads && markupOf(quads)
       return creation.setCreation(marked)
     }
+    const keep = () => {
+      frames.cancel()
+      select()
+      if (isMarkupTool) void creation.onAnnotationCreate(marked, { noSelect: true })
+    }
     const end = () => {
       if (!isOnText.current) setIsResting(false)
     }
+    let isLetGo = false
+    const forget =
+      reading &&
+      waiting.after(reading, (late) => {
+        read = late
+        if (isLetGo) keep()
+        else frames.next(select)
+      })
     return {
       move(latest: PlaygroundGestureEvent) {
         at = latest
         frames.next(select)
       },
       commit() {
-        frames.cancel()
-        select()
-        if (isMarkupTool) void creation.onAnnotationCreate(marked, { noSelect: true })
+        isLetGo = true
+        if (read) keep()
         end()
       },
       cancel() {
         frames.cancel()
+        forget?.()
         if (isMarkupTool) void creation.onAnnotationCreate(null)
         else setTextSelect(null)
         end()
@@ -156,9 +201,14 @@ export function TextSelect({ isPanTool = false, isMarkupTool = false, ...page }:
       if (getTextSelect(getState())) setTextSelect(null)
       return
     }
-    if (!text || isMarkupTool || count > 3) return
-    const quads = count === 2 ? wordAtPoint(text, at) : lineAtPoint(text, at)
-    if (quads) selectPageText(page.pageId, quads)
+    if (isMarkupTool || count > 3) return
+    const select = (read: PageTextResult) => {
+      const quads = count === 2 ? wordAtPoint(read, at) : lineAtPoint(read, at)
+      if (quads) selectPageText(page.pageId, quads)
+    }
+    const reading = text ? undefined : readPageText(page.pageId, page.document)
+    if (text) select(text)
+    else if (reading) waiting.after(reading, select)
   }
   useQuickClick(
     used.surface,
