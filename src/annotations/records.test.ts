@@ -56,8 +56,9 @@ test('flattens a markup of the file with both its moves', () => {
     matrix: translationMatrix(10, 0),
   })
   const flat = flattenReferenceAnnotation(reference)
-  expect(flat).toMatchObject({ id: 'inner', type: 'ink', revision: 1, matrix: translationMatrix(10, 5) })
-  expect(flat).not.toHaveProperty('referenceId')
+  // Answers to it are found by its name in the file.
+  const kept = { id: 'inner', type: 'ink', revision: 1, matrix: translationMatrix(10, 5), referenceId: 'NM' }
+  expect(flat).toMatchObject(kept)
 
   const { annotation: _, ...unread } = reference
   expect(getAnnotationType({ ...unread, referenceType: 'ink' } as AnnotationRecord)).toBe('ink')

@@ -107,6 +107,8 @@ export interface AnnotationRecord extends CaptionFields {
   readonly userId: string
   /** Who made a markup of a PDF file, in that file's words. */
   readonly author?: string | null
+  /** Names a markup in the PDF file, also once another one has taken its place: answers to it go on with that. */
+  readonly referenceId?: string
   readonly version?: number
 
   readonly opacity: number
@@ -174,7 +176,6 @@ export interface ReferenceAnnotation extends AnnotationRecord {
   readonly type: ReferenceType
   /** Absent for a removal, and where the file's annotation has no counterpart here. */
   readonly annotation?: AnnotationRecord
-  /** Names the annotation in the file. */
   readonly referenceId: string
   /** The file's kind of markup, for when there is no inner annotation to ask. */
   readonly referenceType?: AnnotationType
@@ -323,7 +324,7 @@ export function followsPageScale(record: AnnotationRecord): record is ReferenceA
 
 /** Turns a markup of the file into a plain one that looks the same and can be changed freely. */
 export function flattenReferenceAnnotation(reference: ReferenceAnnotation): AnnotationRecord {
-  const { annotation, referenceBounds, referenceId, referenceType, isPersistentReference, ...common } = reference
+  const { annotation, referenceBounds, referenceType, isPersistentReference, ...common } = reference
   if (!annotation) {
     throw new UnexpectedError('Annotation is not a reference annotation').withData({ annotation: reference })
   }

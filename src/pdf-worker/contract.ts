@@ -224,8 +224,6 @@ export interface EngineAnnotationInput extends Omit<AnnotationRecord, 'uri' | 's
   readonly turns: QuarterTurns
   /** Null for markups that only name an annotation of the file. */
   readonly metadata: EngineAnnotationMetadata | null
-  /** Set on markups that name an annotation of the file. */
-  readonly referenceId?: string
 }
 
 export type ReadLinkTarget =

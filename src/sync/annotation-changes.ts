@@ -62,8 +62,8 @@ export function applyPasteProps(annotation: AnnotationRecord, props: PasteProps)
 }
 
 export function assignPasteGroup(annotation: AnnotationRecord, groups: GroupMap): AnnotationRecord {
-  // The copy of a file's markup belongs to who made the copy.
-  const { author: _author, ...copy } = annotation
+  // The copy of a file's markup belongs to who made the copy, and nobody has answered it.
+  const { author: _author, referenceId: _origin, ...copy } = annotation
   const { groupId } = copy
   if (!groupId) return { ...copy, isLocked: false }
   const pasted = groups.get(groupId) ?? newId()

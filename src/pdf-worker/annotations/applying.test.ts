@@ -96,6 +96,28 @@ it('leaves nothing of a deleted comment in the file, though an answer and a tag 
   expect(saved.dictionary('StructTreeRoot')?.dictionary('K')?.dictionary('K')?.dictionary('Obj')?.keys()).toEqual([])
 })
 
+it('lets answers and verdicts go on with what takes the place of a comment', async () => {
+  const objects = {
+    1000: '<</Subtype/Highlight/Rect[0 0 9 9]/NM(a)>>',
+    1001: '<</Subtype/Text/Rect[0 0 9 9]/NM(b)/IRT 1000 0 R/RT/R>>',
+    1002: '<</Subtype/Text/Rect[0 0 9 9]/NM(c)/IRT 1001 0 R>>',
+    1003: '<</Subtype/Text/Rect[0 0 9 9]/NM(d)/IRT 1001 0 R/StateModel(Review)/State(Accepted)>>',
+  }
+  const document = await EngineDocument.open(
+    samplePdf([{ entries: '/Annots[1000 0 R 1001 0 R 1002 0 R 1003 0 R]' }], { objects }),
+  )
+  const changed = ['a', 'b', 'd'].flatMap((name) => [
+    reference(name, { type: 'documentDereference' }),
+    { ...markup(`new ${name}`), referenceId: name },
+  ])
+  const options = { includeReferenceAnnotations: true, withGrouping: true }
+  const { page } = await apply([...changed, reference('c')], options, null, document)
+  const thread = page.annotations.map((annotation) =>
+    [annotation.text('NM'), annotation.dictionary('IRT')?.text('NM'), annotation.text('State')].join(' '),
+  )
+  expect(thread.toSorted()).toEqual(['c new b ', 'new a  ', 'new b new a ', 'new d new b Accepted'])
+})
+
 it('never takes off what is no markup here', async () => {
   const kinds = ['Widget', 'FileAttachment', 'Stamp', 'Stamp/IT/StampSnapshot/AP<</N 1000 0 R>>', 'Square', 'Polygon']
   const annotations = kinds.map((kind, index) => `<</Type/Annot/Subtype/${kind}/Rect[0 0 9 9]/NM(${index})>>`)

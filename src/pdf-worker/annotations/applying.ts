@@ -4,7 +4,7 @@ import type { PdfDictionary, PdfInput, PdfValue } from '@/engine/objects/values'
 import type { EnginePage } from '@/engine/page'
 import type { ApplyAnnotationsOptions, EngineAnnotationInput, LayerRenderOptions } from '../contract'
 import { annotationsById } from '../pdf-objects'
-import { type AnnotationGroups, registerGroupMember, writeGroupNesting } from './groups'
+import { type AnnotationGroups, isGroupMember, registerGroupMember, writeGroupNesting } from './groups'
 import { isPdfSubtype, type PdfSubtype, setAnnotationFlag } from './keys'
 import { readPdfAnnotation } from './reading'
 import { prepareTextMeasurement } from './text-drawing'
@@ -26,6 +26,8 @@ interface Context {
   readonly shown: Set<PdfDictionary>
   /** What becomes part of its drawing, the lowest first. */
   readonly flattened: PdfDictionary[]
+  /** What was made of annotations that the file had, by their names. */
+  readonly successors: Map<string, PdfDictionary>
 }
 
 /** Moves an annotation of the file: all of it, or it would jump back when the file is read again. */
@@ -91,6 +93,9 @@ async function writeRecordToPage(context: Context, record: EngineAnnotationInput
   if (!annotation) throw new Error(`No way to write a markup of type ${record.type}`)
   annotation.set('OC', layer)
   place(context, annotation, record)
+  const { referenceId } = record
+  // Of several parts, such as those of an erased line, the lowest one
+  if (referenceId && !context.successors.has(referenceId)) context.successors.set(referenceId, annotation)
 }
 
 /** Where a shape runs, and by how many numbers at least: without them, it can be seen, but is no markup here. */
@@ -114,10 +119,32 @@ async function withoutCounterpart(page: EnginePage): Promise<PdfDictionary[]> {
   return (await Promise.all(kept)).flat()
 }
 
-/** Answers to a comment name it, and so do tags: what was deleted would stay in the file with them. */
-function forgetAnnotations(page: EnginePage, gone: ReadonlySet<PdfDictionary | undefined>) {
-  for (const annotation of page.annotations) if (gone.has(annotation.dictionary('IRT'))) annotation.remove('IRT')
-  for (const annotation of gone) annotation?.clear()
+/** What makes an annotation the answer to another one, or the verdict of a review */
+const ANSWER_KEYS = ['IRT', 'RT', 'StateModel', 'State'] as const
+
+function passOnAnswer(from: PdfDictionary, to: PdfDictionary) {
+  // Groups are written anew.
+  if (isGroupMember(from) || to.has('IRT')) return
+  for (const key of ANSWER_KEYS) to.set(key, from.get(key))
+}
+
+/**
+ * Answers to a comment name it, and so do tags: what was deleted would stay in the file with them. Where another one has
+ * taken its place, they answer that.
+ */
+function forgetAnnotations({ shown, successors }: Context, gone: readonly PdfDictionary[]) {
+  const followers = new Map<PdfDictionary | undefined, PdfDictionary | undefined>()
+  for (const annotation of gone) {
+    const successor = successors.get(annotation.text('NM') ?? '')
+    const follower = successor && shown.has(successor) ? successor : undefined
+    followers.set(annotation, follower)
+    if (follower) passOnAnswer(annotation, follower)
+  }
+  for (const annotation of shown) {
+    const answered = annotation.dictionary('IRT')
+    if (followers.has(answered)) annotation.set('IRT', followers.get(answered))
+  }
+  for (const annotation of gone) annotation.clear()
 }
 
 /**
@@ -134,7 +161,16 @@ export async function applyAnnotationsToEnginePage(
   if (!records) return 0
   const existing = annotationsById(documentId, page)
   const shown = new Set(options.includeReferenceAnnotations ? page.annotations : await withoutCounterpart(page))
-  const context: Context = { page, layers: layers ?? null, options, existing, groups: new Map(), shown, flattened: [] }
+  const context: Context = {
+    page,
+    layers: layers ?? null,
+    options,
+    existing,
+    groups: new Map(),
+    shown,
+    flattened: [],
+    successors: new Map(),
+  }
   const stateOf = (record: EngineAnnotationInput) => layers?.dict[record.layerId || GENERAL_LAYER]
   const isGeneralHidden = layers?.dict[GENERAL_LAYER]?.isHidden === true
   // Without fonts, only the markups that show text are missing.
@@ -166,7 +202,8 @@ export async function applyAnnotationsToEnginePage(
   }
   page.annotations = [...shown]
   page.flatten(context.flattened)
-  forgetAnnotations(page, new Set(removed.filter((annotation) => !shown.has(annotation))))
+  const gone = removed.filter((annotation) => !shown.has(annotation))
+  forgetAnnotations(context, gone)
   if (options.withGrouping) writeGroupNesting(context.groups)
   return failed
 }
