@@ -27,19 +27,6 @@ describe('wrapTextLines', () => {
     expect(wrapTextLines(measure, 20, 'abcdefgh ij\nkl', 2).lines).toEqual(['ab', 'cd'])
   })
 
-  it('lets each line run as its paragraph does, whatever it begins with', () => {
-    const { lines, directions } = wrapTextLines(measure, 40, 'ab \u05d0\u05d1\n\u05d0\u05d1 abc (5).\n\n12')
-    expect(lines.map((line, index) => [line, directions[index]])).toEqual([
-      ['ab', 'ltr'],
-      ['\u05d0\u05d1', 'ltr'],
-      ['\u05d0\u05d1', 'rtl'],
-      ['abc', 'rtl'],
-      ['(5).', 'rtl'],
-      ['', 'ltr'],
-      ['12', 'ltr'],
-    ])
-  })
-
   it('reports the widest character that had to be placed alone', () => {
     expect(wrapTextLines(measure, 20, 'aW').fitWidth).toBe(30)
     expect(wrapTextLines(measure, 100, 'ab cd').fitWidth).toBe(Number.NEGATIVE_INFINITY)

@@ -10,7 +10,7 @@ import {
 import { type PathCommand, pointsToPath } from '@/core/geometry/path-commands'
 import type { Point } from '@/core/geometry/points'
 import { type EdgeRect, inflateRect, rectCorners, rectHeight, rectWidth } from '@/core/geometry/rectangles'
-import { type TextDirection, writtenDirection } from '@/core/text/bidi'
+import { type TextDirection, writtenLines } from '@/core/text/bidi'
 import { type TextMeasurer, textMeasurer } from './text-measurement'
 
 export interface TextLayoutOptions {
@@ -43,6 +43,7 @@ export const TEXT_FONT_BEHAVIOR: TextLayoutOptions = {
 }
 
 export interface TextLayoutLine {
+  /** With marks that nobody sees, where letters of other lines order what it begins or ends with. */
   readonly contentString: string
   /** Of its paragraph: the line itself may begin with letters that run the other way. */
   readonly direction: TextDirection
@@ -71,8 +72,8 @@ export const splitLines = (text: string) => text.split(/\r\n|\r|\n/)
 
 export interface WrappedText {
   readonly lines: string[]
-  /** How the paragraph of each line runs. */
-  readonly directions: TextDirection[]
+  /** The same lines, by their paragraphs */
+  readonly paragraphs: readonly { readonly text: string; readonly lines: readonly string[] }[]
   /** The widest character that was measured alone: no narrower column can hold the text. */
   readonly fitWidth: number
 }
@@ -99,7 +100,6 @@ export function wrapTextLines(
   maxLines = Number.POSITIVE_INFINITY,
 ): WrappedText {
   const lines: string[] = []
-  const directions: TextDirection[] = []
   let fitWidth = Number.NEGATIVE_INFINITY
 
   const fits = (candidate: string) => {
@@ -157,12 +157,12 @@ export function wrapTextLines(
     }
   }
 
-  for (const paragraph of splitLines(text)) {
+  const paragraphs = splitLines(text).map((paragraph) => {
+    const first = lines.length
     placeParagraph(paragraph)
-    const direction = writtenDirection(paragraph)
-    while (directions.length < lines.length) directions.push(direction)
-  }
-  return { lines: lines.slice(0, maxLines), directions, fitWidth }
+    return { text: paragraph, lines: lines.slice(first, maxLines) }
+  })
+  return { lines: lines.slice(0, maxLines), paragraphs, fitWidth }
 }
 
 export const textWrapper =
@@ -198,18 +198,19 @@ export const createTextLayout =
     const width = Math.max(lineHeight / 2, rectWidth(inner) * scaleX)
     const height = (rectHeight(inner) + BOX_TOLERANCE) * scaleY
     const maxLines = options.clipMaxLines ? countLines(height, lineHeight) : undefined
-    const wrapped = textWrapper(fontSize, fontFamily)(width, text ?? '', maxLines)
+    const { paragraphs } = textWrapper(fontSize, fontFamily)(width, text ?? '', maxLines)
+    const written = paragraphs.flatMap((paragraph) => writtenLines(paragraph.text, paragraph.lines))
 
     const roomBefore = ROOM_BEFORE_LINE[alignment] ?? 0
     const indentOf = (line: string) =>
       roomBefore && roomBefore * (width - textMeasurer(fontSize, fontFamily)(line).width)
 
-    const lines = wrapped.lines.map((contentString, index): TextLayoutLine => {
+    const lines = written.map(({ text: contentString, direction }, index): TextLayoutLine => {
       const depth = lineHeight * index + options.getBaseLine(fontSize)
       const anchor = { x: inner.left + indentOf(contentString) / scaleX, y: inner.bottom - depth / scaleY }
       return {
         contentString,
-        direction: wrapped.directions[index] ?? 'ltr',
+        direction,
         point: { x: anchor.x, y: -anchor.y },
         matrix: composeMatrices(flipVerticalMatrix(), scaleMatrix(1 / scaleX, 1 / scaleY, anchor), matrix),
       }

@@ -90,16 +90,52 @@ export function paragraphDirection(classes: readonly BidiClass[]): TextDirection
 }
 
 const LETTER = /\p{L}/u
+const NUMBER_CLASSES: ReadonlySet<BidiClass> = new Set(['EN', 'AN'])
 
-/** That of the first letter decides for a paragraph that somebody writes, as in browsers and other programs. */
-export function writtenDirection(paragraph: string): TextDirection {
-  for (const character of paragraph) {
+/** That of the first letter, or also number. To the classes above, arrows and smileys are letters, too. */
+function firstClass(characters: Iterable<string>, withNumbers = false): BidiClass | undefined {
+  for (const character of characters) {
     const bidiClass = bidiClassOf(character.codePointAt(0) ?? 0)
-    if (isStrongRtl(bidiClass)) return 'rtl'
-    // To the classes above, arrows and smileys are letters, too.
-    if (bidiClass === 'L' && LETTER.test(character)) return 'ltr'
+    if (isStrongRtl(bidiClass) || (withNumbers && NUMBER_CLASSES.has(bidiClass))) return bidiClass
+    if (bidiClass === 'L' && LETTER.test(character)) return bidiClass
   }
-  return 'ltr'
+  return undefined
+}
+
+/** The first letter decides for a paragraph that somebody writes, as in browsers and other programs. */
+export const writtenDirection = (paragraph: string): TextDirection =>
+  isStrongRtl(firstClass(paragraph) ?? 'L') ? 'rtl' : 'ltr'
+
+export interface WrittenLine {
+  readonly text: string
+  readonly direction: TextDirection
+}
+
+/** Most texts have none of these blocks. */
+const RIGHT_TO_LEFT = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc\u{10800}-\u{10fff}\u{1e800}-\u{1efff}]/u
+
+/** Letters that nobody sees */
+const MARKS: Partial<Readonly<Record<BidiClass, string>>> = { L: '\u200e', R: '\u200f', AL: '\u061c' }
+
+/**
+ * The lines of a paragraph, to be drawn one by one. The letters on both sides of a comma, bracket or number say where it
+ * stands, and these may be on other lines: marks take their place.
+ */
+export function writtenLines(paragraph: string, lines: readonly string[]): WrittenLine[] {
+  const direction = writtenDirection(paragraph)
+  if (lines.length < 2 || !RIGHT_TO_LEFT.test(paragraph)) return lines.map((text) => ({ text, direction }))
+  const lastLetter = (text: string) => firstClass([...text].reverse())
+  let end = 0
+  return lines.map((line) => {
+    const start = paragraph.indexOf(line, end)
+    end = start + line.length
+    const before = lastLetter(paragraph.slice(0, start)) ?? 'N'
+    const next = firstClass(paragraph.slice(end), true) ?? 'N'
+    // Numbers count as letters that run from right to left, but after Latin ones.
+    const isLatin = next === 'EN' && lastLetter(paragraph.slice(0, end)) === 'L'
+    const after = isLatin ? 'L' : NUMBER_CLASSES.has(next) ? 'R' : next
+    return { text: (MARKS[before] ?? '') + line + (MARKS[after] ?? ''), direction }
+  })
 }
 
 /** The same for a line that the browser draws. */

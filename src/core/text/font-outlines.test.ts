@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { pathBounds } from '../geometry/path-commands'
+import { writtenLines } from './bidi'
 import { FONT_FILES } from './font-files'
 import { fontAscenderHeight, fontLoader, textAdvanceWidth, textToPathCommands } from './font-outlines'
 
@@ -38,18 +39,27 @@ it('fetches fallback fonts only for texts that need them', async () => {
 })
 
 it.each([
-  ['No. \u05d0\u05b8\u05d1 (12.5) \u05d2', undefined, 'No. \u05d2 (12.5) \u05d1\u05d0\u05b8'],
-  ['\u05d0\u05b8\u05d1 (12.5) No.', undefined, '.No (12.5) \u05d1\u05d0\u05b8'],
-  // A line within a Hebrew paragraph
-  ['No. \u05d0\u05b8\u05d1.', 'rtl', '.\u05d1\u05d0\u05b8 .No'],
-] as const)('draws "%s" with numbers, brackets and stops as a screen shows them', async (text, direction, seen) => {
-  const font = await fontLoader(hebrew)()
-  const drawn: string[] = []
-  const draw = (text: string) => drawn.push(text)
-  const spies = [font, await fontLoader(regular)()].map((each) =>
-    vi.spyOn(each, 'forEachGlyph').mockImplementation(draw),
-  )
-  await textToPathCommands([regular, hebrew])(text, { fontSize: 10, direction })
+  [['No. \u05d0\u05b8\u05d1 (12.5) \u05d2'], ['No. \u05d2 (12.5) \u05d1\u05d0\u05b8']],
+  [['\u05d0\u05b8\u05d1 (12.5) No.'], ['.No (12.5) \u05d1\u05d0\u05b8']],
+  // What ends one line, and begins the next, stands as if they were one.
+  [
+    ['\u05d0 in,', '(5) out', '\u05d1.'],
+    ['in, \u05d0', '(5) out', '.\u05d1'],
+  ],
+])('draws %j with numbers, brackets and stops as a screen shows them', async (lines, seen) => {
+  const fonts = [await fontLoader(hebrew)(), await fontLoader(regular)()]
+  let drawn = ''
+  const draw = (text: string) => {
+    drawn += text
+    return 0
+  }
+  const spies = fonts.map((font) => vi.spyOn(font, 'forEachGlyph').mockImplementation(draw))
+  const shown: string[] = []
+  for (const { text, direction } of writtenLines(lines.join(' '), lines)) {
+    drawn = ''
+    await textToPathCommands([regular, hebrew])(text, { fontSize: 10, direction })
+    shown.push(drawn)
+  }
   for (const spy of spies) spy.mockRestore()
-  expect(drawn.join('')).toBe(seen)
+  expect(shown).toEqual(seen)
 })
