@@ -106,6 +106,9 @@ function firstClass(characters: Iterable<string>, withNumbers = false): BidiClas
 export const writtenDirection = (paragraph: string): TextDirection =>
   isStrongRtl(firstClass(paragraph) ?? 'L') ? 'rtl' : 'ltr'
 
+/** The same for a line that the browser draws. */
+export const WRITTEN_DIRECTION = { unicodeBidi: 'plaintext' } as const
+
 export interface WrittenLine {
   readonly text: string
   readonly direction: TextDirection
@@ -137,9 +140,6 @@ export function writtenLines(paragraph: string, lines: readonly string[]): Writt
     return { text: (MARKS[before] ?? '') + line + (MARKS[after] ?? ''), direction }
   })
 }
-
-/** The same for a line that the browser draws. */
-export const WRITTEN_DIRECTION = { unicodeBidi: 'plaintext' } as const
 
 /** One embedding level for each class; odd levels run from right to left. */
 export function bidiLevels(classes: readonly BidiClass[], direction = paragraphDirection(classes)): number[] {

@@ -70,6 +70,7 @@ function markup(type: AnnotationType, shape: Shape): AnnotationRecord {
     isLocked: true,
     subject: 'My subject',
     author: 'Whoever made the file',
+    referenceId: 'what others have answered',
     scale: { factor: 50, unit: 'm', precision: 2 },
     resourceReferences: [],
     ...shape,
@@ -96,7 +97,11 @@ test.each(Object.entries(SHAPES) as [AnnotationType, Shape][])('%s survives the 
   expect(path(read.geometry)).toBe(path(annotation.geometry))
   expect(read).toMatchObject({ ...shape, type, page: 3, layerId: 'layer', matrix: annotation.matrix, zOrder: 2048 })
   expect(read).toMatchObject({ isHidden: true, isLocked: true, subject: 'My subject', revision: 4, turns: 1 })
-  expect(read).toMatchObject({ author: annotation.author, scale: annotation.scale })
+  expect(read).toMatchObject({
+    author: annotation.author,
+    referenceId: annotation.referenceId,
+    scale: annotation.scale,
+  })
   // Nothing drifts however often a document is opened.
   expect(thereAndBack(read, 'pdf')).toEqual(read)
 })

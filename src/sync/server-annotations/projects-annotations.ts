@@ -124,7 +124,7 @@ export function toProjectsApiAnnotation(
     PageNumber: options.pageKey?.page ?? annotation.page ?? 0,
     ResourceReferences: (annotation.resourceReferences ?? []).map(({ key, uri }) => ({ Key: key, Uri: uri })),
     BorderStyle: annotation.linkStyle && LINK_STYLE_NAMES.projects.toApi(annotation.linkStyle),
-    ReferenceId: (annotation as Partial<ReferenceAnnotation>).referenceId,
+    ReferenceId: isReferenceType(annotation.type) ? annotation.referenceId : undefined,
     Uri: annotation.uri,
     GroupId: annotation.groupId,
     AnnotationVersion: versionToApi(annotation),
