@@ -136,7 +136,7 @@ function toForm({ document }: EnginePage, annotation: PdfDictionary, operators: 
 }
 
 /** The field's own entry, or that of the fields above it. */
-function fieldType(field: PdfDictionary | undefined, depth = 0): string | undefined {
+export function fieldType(field: PdfDictionary | undefined, depth = 0): string | undefined {
   return field && depth < 50 ? (field.name('FT') ?? fieldType(field.dictionary('Parent'), depth + 1)) : undefined
 }
 

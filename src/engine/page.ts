@@ -18,7 +18,8 @@ export interface PageView {
 
 const LETTER: PageBox = { left: 0, top: 792, right: 612, bottom: 0 }
 
-const toBox = (numbers: readonly number[] | undefined): PageBox | undefined => {
+/** Corners may come in any order. */
+export const toBox = (numbers: readonly number[] | undefined): PageBox | undefined => {
   const [x1, y1, x2, y2] = numbers ?? []
   if (x1 === undefined || y1 === undefined || x2 === undefined || y2 === undefined) return undefined
   const box = { left: Math.min(x1, x2), top: Math.max(y1, y2), right: Math.max(x1, x2), bottom: Math.min(y1, y2) }

@@ -1,5 +1,6 @@
 import { isMemoryError } from '@/core/errors'
 import { joinBytes } from '@/core/values/bytes'
+import { lowerCoveredFields } from './covered-fields'
 import { PdfOpenError } from './errors'
 import { MissingFonts } from './fallback-fonts'
 import { guardPdfium, type Pdfium } from './loader'
@@ -159,6 +160,9 @@ export class PdfiumCopy {
       if (isSettled) return
       isSettled = true
       settleLooks(this.instance, handle)
+      api.FORM_OnAfterLoadPage(handle, this.form)
+      if (!lowerCoveredFields(this.instance, handle)) return
+      api.FORM_OnBeforeClosePage(handle, this.form)
       api.FORM_OnAfterLoadPage(handle, this.form)
     }
     const source = { file: this.file, parts: this.parts, objectNumber }

@@ -1,4 +1,5 @@
 import { NotFoundError } from '@/core/errors'
+import { sinkFieldGrounds } from '@/engine/field-grounds'
 import { drawBareAnnotations } from '@/engine/generated-appearances'
 import type { PdfDictionary, PdfInput, PdfValue } from '@/engine/objects/values'
 import type { EnginePage } from '@/engine/page'
@@ -201,6 +202,7 @@ export async function applyAnnotationsToEnginePage(
     }
   }
   page.annotations = [...shown]
+  sinkFieldGrounds(page, context.flattened)
   page.flatten(context.flattened)
   const gone = removed.filter((annotation) => !shown.has(annotation))
   forgetAnnotations(context, gone)

@@ -1,0 +1,136 @@
+import { pageBoxToRect } from '@/core/geometry/rectangles'
+import { joinContent, readContent } from './content'
+import { findCoveredFields, type Placed } from './covered-fields'
+import type { EngineDocument } from './document'
+import { fieldType } from './generated-appearances'
+import { name, type PdfDictionary, type PdfFields } from './objects/values'
+import { type EnginePage, hasAnnotationFlag, normalAppearance, toBox } from './page'
+
+const PATH = /^(re|m|l|c|v|y|h)$/
+const FILL = /^([Ff]|[Bb])\*?$/
+/** What comes after one of these is no ground. */
+const CONTENT = /^([Ss]|Do|sh|BI|BT)$/
+/** What begins with these has an end. */
+const ENDS: Readonly<Record<string, string>> = { q: 'Q', BMC: 'EMC', BDC: 'EMC' }
+
+const bytesOf = (text: string) => new TextEncoder().encode(text)
+
+interface Parted<Part> {
+  readonly ground: Part
+  readonly rest: Part
+}
+
+/**
+ * Parts the drawing of a field's look into the area that it fills first, and all else. Where the field has no colour of
+ * its own, only a rectangle is taken for its ground: ticks may be filled shapes, too.
+ */
+function partDrawing(drawing: Uint8Array, isColored: boolean): Parted<Uint8Array> | undefined {
+  const open: string[] = []
+  let path: { readonly start: number; readonly isRectangle: boolean } | undefined
+  for (const { operator, start, end } of readContent(drawing)) {
+    const ending = ENDS[operator]
+    if (ending) open.unshift(ending)
+    else if (operator === open[0]) open.shift()
+    else if (PATH.test(operator)) path ??= { start, isRectangle: operator === 're' }
+    else if (operator === 'n') path = undefined
+    else if (CONTENT.test(operator)) return undefined
+    else if (path && FILL.test(operator)) {
+      if (!isColored && !path.isRectangle) return undefined
+      const outline = drawing.subarray(path.start, end - operator.length)
+      const fill = operator.endsWith('*') ? 'f*' : 'f'
+      // The border may be drawn together with the ground.
+      const border = { b: 's', B: 'S' }[operator[0] ?? '']
+      return {
+        ground: joinContent([drawing.subarray(0, path.start), outline, bytesOf([fill, ...open].join(' '))]),
+        rest: joinContent([
+          drawing.subarray(0, path.start),
+          ...(border ? [outline, bytesOf(border)] : []),
+          drawing.subarray(end),
+        ]),
+      }
+    }
+  }
+  return undefined
+}
+
+/** Where a file leaves it to viewers to draw a field, it names the colour alone. */
+function drawPlainGround(field: PdfDictionary, color: readonly number[]): Look | undefined {
+  const { left = 0, top = 0, right = 0, bottom = 0 } = toBox(field.numbers('Rect')) ?? {}
+  const fill = { 1: 'g', 3: 'rg', 4: 'k' }[color.length]
+  const box = [0, 0, right - left, top - bottom]
+  return fill ? { entries: { BBox: box }, drawing: bytesOf(`${[...color, fill, ...box].join(' ')} re f`) } : undefined
+}
+
+interface Look {
+  readonly entries: PdfFields
+  readonly drawing: Uint8Array
+}
+
+/** Takes the ground out of all looks that a field may have, and answers the one that is seen. */
+function takeGround({ objects }: EngineDocument, field: PdfDictionary): Look | undefined {
+  const colors = field.dictionary('MK')
+  const color = colors?.numbers('BG') ?? []
+  const seen = normalAppearance(field)
+  const looks = field.dictionary('AP')
+  let ground = looks ? undefined : drawPlainGround(field, color)
+  let isParted = false
+  const withoutGround = (some: PdfDictionary): PdfFields =>
+    Object.fromEntries(
+      some.keys().map((key) => {
+        const look = some.dictionary(key)
+        if (!look?.isStream) return [key, look && withoutGround(look)]
+        const parted = partDrawing(look.data(), color.length > 0)
+        if (!parted) return [key, look]
+        isParted = true
+        const { Length: _, Filter: __, DecodeParms: ___, ...entries } = look.fields()
+        if (look === seen) ground = { entries, drawing: parted.ground }
+        // Fields may share a look: each gets its own.
+        return [key, objects.addStream(entries, parted.rest)]
+      }),
+    )
+  const bare = looks && withoutGround(looks)
+  if (isParted) field.set('AP', bare)
+  if (color.length) field.set('MK', { ...colors?.fields(), BG: undefined })
+  return ground
+}
+
+const isField = (annotation: PdfDictionary) => annotation.name('Subtype') === 'Widget'
+
+function placed(annotation: PdfDictionary): Placed<PdfDictionary> | [] {
+  const kind = annotation.name('Subtype')
+  const box = toBox(annotation.numbers('Rect'))
+  const isSeen = box && kind !== 'Popup' && kind !== 'Link' && !hasAnnotationFlag(annotation, 'hidden')
+  return isSeen ? { item: annotation, isField: isField(annotation), bounds: pageBoxToRect(box) } : []
+}
+
+/**
+ * Browsers and many others draw form fields above all else on a page: a filled one would hide what was written over it.
+ * The ground of such fields becomes part of the page's drawing; they stay fields. What is about to become part of it, too,
+ * lies over them.
+ */
+export function sinkFieldGrounds(page: EnginePage, flattened: readonly PdfDictionary[]) {
+  const { document } = page
+  const { annotations } = page
+  const firstField = annotations.findIndex(isField)
+  if (firstField < 0) return
+  const covered = findCoveredFields([...annotations.slice(firstField), ...flattened].flatMap(placed))
+  if (!covered.length) return
+  // The page's drawing is signed, and so is what a signature looks like. Fields may be filled in, and markups added.
+  const isSigned = document.signatures === 'lasting'
+  const grounds = covered.flatMap((field) => {
+    const ground = isSigned && fieldType(field) === 'Sig' ? undefined : takeGround(document, field)
+    if (!ground) return []
+    const entries = { Type: name('XObject'), Subtype: name('Form'), ...ground.entries }
+    return document.objects.add({
+      Type: name('Annot'),
+      // No program lists it among the markups.
+      Subtype: name('Watermark'),
+      Rect: field.numbers('Rect'),
+      F: field.number('F'),
+      OC: field.dictionary('OC'),
+      AP: { N: document.objects.addStream(entries, ground.drawing) },
+    })
+  })
+  if (isSigned) page.annotations = [...grounds, ...annotations]
+  else page.flatten(grounds)
+}
