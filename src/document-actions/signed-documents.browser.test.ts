@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import { normalizeAnnotation } from '@/annotations/records'
+import { type Path, rectToPath } from '@/core/geometry/path-commands'
 import { dispatch, getState } from '@/core/store/access'
 import { setWholeState } from '@/core/store/store'
 import { pageKeyOf } from '@/core/values/document-keys'
@@ -18,11 +19,11 @@ import { exportDocument } from './export'
 const latin1 = (bytes: Uint8Array) => new TextDecoder('latin1').decode(bytes)
 const toBytes = (text: string) => Uint8Array.from(text, (letter) => letter.charCodeAt(0))
 
-/** Two pages by another program. The signature leaves out itself, as a true one does. */
-function foreignFile(signature?: string): Uint8Array<ArrayBuffer> {
+/** Two pages by another program. The signature leaves out itself, as a true one does. `others`: further fields */
+function foreignFile(signature?: string, others = ''): Uint8Array<ArrayBuffer> {
   const field = `<</Type/Annot/Subtype/Widget/FT/Sig/T(Signed)/Rect[9 9 99 49]/P 100000 0 R/V 1001 0 R>>`
   const sealed = `<</Type/Sig/ByteRange[0 ${'1'.repeat(9)} ${'2'.repeat(9)} ${'3'.repeat(9)}]${signature}/Contents<${'0'.repeat(99)}0>>>`
-  const file = samplePdf([{ entries: signature === undefined ? '' : '/Annots[1000 0 R]' }, {}], {
+  const file = samplePdf([{ entries: signature === undefined ? '' : `/Annots[1000 0 R${others}]` }, {}], {
     objects: signature === undefined ? {} : { 1000: field, 1001: sealed },
     catalog: signature === undefined ? '' : '/AcroForm<</SigFlags 3/Fields[1000 0 R]>>',
   })
@@ -46,19 +47,21 @@ async function open(file: Uint8Array<ArrayBuffer>) {
   await getDocumentHandle({ documentId }).initPromise
 }
 
-function draw(isHidden = false) {
+function draw(isHidden = false, geometry?: Path) {
   const [page] = getDocumentPages(documentId)(getState())
-  const markup = normalizeAnnotation({ type: 'rectangle', isHidden })
+  const markup = normalizeAnnotation({ type: 'rectangle', isHidden, ...(geometry && { geometry }) })
   if (page) setWholeState(setAnnotation(getState(), pageKeyOf({ documentId }, page), markup))
 }
 
 async function download() {
   const bytes = new Uint8Array(await (await exportDocument(documentId)).arrayBuffer())
   const document = await EngineDocument.open(bytes)
-  const kinds = document.page(0).annotations.map((annotation) => annotation.name('Subtype'))
+  const { annotations } = document.page(0)
+  const kinds = annotations.map((annotation) => annotation.name('Subtype'))
+  const hasFilledFields = annotations.some((field) => field.dictionary('MK')?.has('BG'))
   const { signatures } = document
   document.close()
-  return { bytes, kinds, signatures }
+  return { bytes, kinds, hasFilledFields, signatures }
 }
 
 const isToldOfEnd = () =>
@@ -101,6 +104,21 @@ it('where more has changed than its signature allows, a copy has none, and says 
   expect(await download()).toMatchObject({ kinds: ['Square'], signatures: 'none' })
   expect(isToldOfEnd()).toBe(true)
 })
+
+it.each([
+  ['', 'lasting'],
+  ['/Reference[<</TransformMethod/FieldMDP/TransformParams<</Action/Include/Fields[(City)]>>>>]', 'none'],
+  ['/Reference[<</TransformMethod/FieldMDP/TransformParams<</Action/Exclude/Fields[(City)]>>>>]', 'lasting'],
+])(
+  'no field of a signed form hides what was written over it, also where the signature ends: %s',
+  async (lock, signatures) => {
+    const field = '<</Type/Annot/Subtype/Widget/FT/Tx/T(City)/Rect[9 99 99 149]/MK<</BG[1 1 0]>>>>'
+    await open(foreignFile(lock, field))
+    draw(false, rectToPath({ left: 20, top: 110, right: 40, bottom: 140 }))
+    expect(await download()).toMatchObject({ hasFilledFields: false, signatures })
+    expect(isToldOfEnd()).toBe(signatures === 'none')
+  },
+)
 
 it('a copy without one of the signed pages has no signature, and says so', async () => {
   await open(foreignFile(''))

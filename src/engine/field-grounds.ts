@@ -5,6 +5,7 @@ import type { EngineDocument } from './document'
 import { fieldType } from './generated-appearances'
 import { name, type PdfDictionary, type PdfFields } from './objects/values'
 import { type EnginePage, hasAnnotationFlag, normalAppearance, toBox } from './page'
+import { isLockedBySignature } from './signatures'
 
 const PATH = /^(re|m|l|c|v|y|h)$/
 const FILL = /^([Ff]|[Bb])\*?$/
@@ -120,6 +121,7 @@ export function sinkFieldGrounds(page: EnginePage, flattened: readonly PdfDictio
   const grounds = covered.flatMap((field) => {
     const ground = isSigned && fieldType(field) === 'Sig' ? undefined : takeGround(document, field)
     if (!ground) return []
+    document.hasBrokenLock ||= isSigned && isLockedBySignature(document, field)
     const entries = { Type: name('XObject'), Subtype: name('Form'), ...ground.entries }
     return document.objects.add({
       Type: name('Annot'),

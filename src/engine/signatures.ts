@@ -67,6 +67,26 @@ export function readSignatures(document: EngineDocument, file: Uint8Array): Sign
   return fields.every(takesMarkups) ? 'lasting' : 'strict'
 }
 
+function fullName(field: PdfDictionary | undefined, depth = 0): string[] {
+  return field && depth < 50 ? [...fullName(field.dictionary('Parent'), depth + 1), field.text('T') ?? []].flat() : []
+}
+
+/** A signature may lock fields: it doesn't hold for a file in which they have changed. */
+export function isLockedBySignature(document: EngineDocument, field: PdfDictionary): boolean {
+  const locks = signedFields(document).flatMap(({ field, signature }) => [
+    field.dictionary('Lock') ?? [],
+    ...signature
+      .dictionaries('Reference')
+      .filter((rule) => rule.name('TransformMethod') === 'FieldMDP')
+      .map((rule) => rule.dictionary('TransformParams') ?? []),
+  ])
+  const name = fullName(field).join('.')
+  return locks.flat().some((lock) => {
+    const isNamed = lock.list('Fields')?.includes(name) === true
+    return { All: true, Include: isNamed, Exclude: !isNamed }[lock.name('Action') ?? ''] === true
+  })
+}
+
 const APPEND_ONLY = 2
 
 /** Widgets included, which often are the field itself */
