@@ -46,20 +46,20 @@ it.each([
 ])('a ground that is %s hides nothing, nor does it where all fields are drawn last', async (_, drawing) => {
   const page = (await openForm([TEXT_FIELD, MARKUP], drawing)).page(0)
   expect(seen(page)).toEqual(['blue', 'red', 'green'])
-  sinkFieldGrounds(page, [])
+  for (const _ of ['for its markups', 'for its file']) sinkFieldGrounds(page)
   page.annotations = page.annotations.toReversed()
   expect(seen(page)).toEqual(['blue', 'red', 'green'])
 })
 
 it('a field that lies over a markup goes on hiding it', async () => {
   const page = (await openForm([MARKUP, TEXT_FIELD])).page(0)
-  sinkFieldGrounds(page, [])
+  sinkFieldGrounds(page)
   expect(seen(page)).toEqual(['red', 'red', 'green'])
 })
 
 it('a field that viewers draw themselves keeps its colour, and hides nothing', async () => {
   const page = (await openForm([field(10, '/FT/Tx'), MARKUP])).page(0)
-  sinkFieldGrounds(page, [])
+  sinkFieldGrounds(page)
   page.annotations = page.annotations.toReversed()
   expect(seen(page)).toEqual(['blue', 'red', 'red'])
 })
@@ -67,7 +67,7 @@ it('a field that viewers draw themselves keeps its colour, and hides nothing', a
 it('a box that is ticked later hides nothing, and others with the same look keep theirs', async () => {
   const states = '/FT/Btn/AS/Off/AP<</N<</Off 1101 0 R/Yes 1101 0 R>>>>'
   const page = (await openForm([field(10, states), field(100, states), MARKUP])).page(0)
-  sinkFieldGrounds(page, [])
+  sinkFieldGrounds(page)
   page.annotations = page.annotations.toReversed()
   const [, other, written] = page.annotations
   written?.assign({ AS: name('Yes'), V: name('Yes') })

@@ -3,7 +3,7 @@ import { joinContent, readContent } from './content'
 import { findCoveredFields, type Placed } from './covered-fields'
 import type { EngineDocument } from './document'
 import { fieldType } from './generated-appearances'
-import { name, type PdfDictionary, type PdfFields } from './objects/values'
+import { name, type PdfDictionary, type PdfFields, type PdfInput } from './objects/values'
 import { type EnginePage, hasAnnotationFlag, normalAppearance, toBox } from './page'
 import { isLockedBySignature } from './signatures'
 
@@ -16,27 +16,29 @@ const ENDS: Readonly<Record<string, string>> = { q: 'Q', BMC: 'EMC', BDC: 'EMC' 
 
 const bytesOf = (text: string) => new TextEncoder().encode(text)
 
+const areaOf = ([width, height]: readonly PdfInput[]) => Math.abs(Number(width) * Number(height))
+
 interface Parted<Part> {
   readonly ground: Part
   readonly rest: Part
 }
 
 /**
- * Parts the drawing of a field's look into the area that it fills first, and all else. Where the field has no colour of
- * its own, only a rectangle is taken for its ground: ticks may be filled shapes, too.
+ * Parts the drawing of a field's look into the area that it fills first, and all else. Smaller areas than `least` are no
+ * ground, and neither are shapes but rectangles then: ticks may be filled, too.
  */
-function partDrawing(drawing: Uint8Array, isColored: boolean): Parted<Uint8Array> | undefined {
+function partDrawing(drawing: Uint8Array, least: number): Parted<Uint8Array> | undefined {
   const open: string[] = []
-  let path: { readonly start: number; readonly isRectangle: boolean } | undefined
-  for (const { operator, start, end } of readContent(drawing)) {
+  let path: { readonly start: number; readonly area: number } | undefined
+  for (const { operator, operands, start, end } of readContent(drawing)) {
     const ending = ENDS[operator]
     if (ending) open.unshift(ending)
     else if (operator === open[0]) open.shift()
-    else if (PATH.test(operator)) path ??= { start, isRectangle: operator === 're' }
+    else if (PATH.test(operator)) path ??= { start, area: operator === 're' ? areaOf(operands.slice(2)) : 0 }
     else if (operator === 'n') path = undefined
     else if (CONTENT.test(operator)) return undefined
     else if (path && FILL.test(operator)) {
-      if (!isColored && !path.isRectangle) return undefined
+      if (path.area < least) return undefined
       const outline = drawing.subarray(path.start, end - operator.length)
       const fill = operator.endsWith('*') ? 'f*' : 'f'
       // The border may be drawn together with the ground.
@@ -54,6 +56,11 @@ function partDrawing(drawing: Uint8Array, isColored: boolean): Parted<Uint8Array
   return undefined
 }
 
+interface Look {
+  readonly entries: PdfFields
+  readonly drawing: Uint8Array
+}
+
 /** Where a file leaves it to viewers to draw a field, it names the colour alone. */
 function drawPlainGround(field: PdfDictionary, color: readonly number[]): Look | undefined {
   const { left = 0, top = 0, right = 0, bottom = 0 } = toBox(field.numbers('Rect')) ?? {}
@@ -62,9 +69,12 @@ function drawPlainGround(field: PdfDictionary, color: readonly number[]): Look |
   return fill ? { entries: { BBox: box }, drawing: bytesOf(`${[...color, fill, ...box].join(' ')} re f`) } : undefined
 }
 
-interface Look {
-  readonly entries: PdfFields
-  readonly drawing: Uint8Array
+function partLook(look: PdfDictionary, isColored: boolean): Parted<Look> | undefined {
+  const [left = 0, bottom = 0, right = 0, top = 0] = look.numbers('BBox') ?? []
+  // A field that names its colour has a ground for sure.
+  const parted = partDrawing(look.data(), isColored ? 0 : areaOf([right - left, top - bottom]) / 2)
+  const { Length: _, Filter: __, DecodeParms: ___, ...entries } = look.fields()
+  return parted && { ground: { entries, drawing: parted.ground }, rest: { entries, drawing: parted.rest } }
 }
 
 /** Takes the ground out of all looks that a field may have, and answers the one that is seen. */
@@ -80,13 +90,12 @@ function takeGround({ objects }: EngineDocument, field: PdfDictionary): Look | u
       some.keys().map((key) => {
         const look = some.dictionary(key)
         if (!look?.isStream) return [key, look && withoutGround(look)]
-        const parted = partDrawing(look.data(), color.length > 0)
+        const parted = partLook(look, color.length > 0)
         if (!parted) return [key, look]
         isParted = true
-        const { Length: _, Filter: __, DecodeParms: ___, ...entries } = look.fields()
-        if (look === seen) ground = { entries, drawing: parted.ground }
+        if (look === seen) ground = parted.ground
         // Fields may share a look: each gets its own.
-        return [key, objects.addStream(entries, parted.rest)]
+        return [key, objects.addStream(parted.rest.entries, parted.rest.drawing)]
       }),
     )
   const bare = looks && withoutGround(looks)
@@ -109,9 +118,8 @@ function placed(annotation: PdfDictionary): Placed<PdfDictionary> | [] {
  * The ground of such fields becomes part of the page's drawing; they stay fields. What is about to become part of it, too,
  * lies over them.
  */
-export function sinkFieldGrounds(page: EnginePage, flattened: readonly PdfDictionary[]) {
-  const { document } = page
-  const { annotations } = page
+export function sinkFieldGrounds(page: EnginePage, flattened: readonly PdfDictionary[] = []) {
+  const { document, annotations } = page
   const firstField = annotations.findIndex(isField)
   if (firstField < 0) return
   const covered = findCoveredFields([...annotations.slice(firstField), ...flattened].flatMap(placed))

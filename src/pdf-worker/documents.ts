@@ -1,6 +1,7 @@
 import { keyedSingleFlight } from '@/core/async/calls'
 import { isMemoryError, NotFoundError, UnexpectedError } from '@/core/errors'
 import { EngineDocument } from '@/engine/document'
+import { sinkFieldGrounds } from '@/engine/field-grounds'
 import { restartPdfEngine } from '@/engine/loader'
 import { opensWithPages } from '@/engine/pdfium-copy'
 import { endSignatures } from '@/engine/signatures'
@@ -118,8 +119,10 @@ export async function getDocumentFromUrl(url: string, documentId?: string): Prom
 
 /** The file as it stands now. What others couldn't open is never handed out as a good file. */
 export function saveDocumentToBuffer(document: EngineDocument, saveFlags = 0): ArrayBuffer {
-  if (!saveFlags) endSignatures(document)
-  else if (document.unchangedFile) return document.unchangedFile.slice().buffer
+  if (!saveFlags) {
+    endSignatures(document)
+    for (const page of document.pages) sinkFieldGrounds(page)
+  } else if (document.unchangedFile) return document.unchangedFile.slice().buffer
   const modes = saveFlags === SAVE_FLAGS.append ? (['append', 'full'] as const) : (['full', 'append'] as const)
   for (const mode of modes) {
     if (mode === 'append' && document.hasLostPages) continue
