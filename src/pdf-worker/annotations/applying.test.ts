@@ -206,19 +206,13 @@ it('answers how many markups are missing in the file, and writes the others', as
   expect(page.annotations.map((annotation) => annotation.text('NM'))).toEqual(['x'])
 })
 
-it.each([false, true])(
-  'what is written over a filled form field is seen, also as part of the page: %s',
-  async (isFlattened) => {
-    const field = '<</Type/Annot/Subtype/Widget/FT/Tx/T(city)/Rect[0 0 50 50]/MK<</BG[1 1 0]>>>>'
-    const objects = { 1000: field }
-    const document = await EngineDocument.open(
-      samplePdf([{ entries: '/Annots[1000 0 R]' }], { catalog: '/AcroForm<</Fields[1000 0 R]>>', objects }),
-    )
-    const options = { includeReferenceAnnotations: true, withFlattening: true }
-    const { page } = await apply([markup('x', { isFlattened })], options, null, document)
-    // Others draw fields last.
-    page.annotations = page.annotations.toReversed()
-    const region = { zoom: 1, rotation: 0, left: 5, top: 295, width: 1, height: 1 } as const
-    expect(drawPageRegion(page, region, {}, (pixels) => [...pixels.slice(0, 3)])).toEqual([255, 0, 0])
-  },
-)
+it('no filled form field hides what becomes part of its page', async () => {
+  const objects = { 1000: '<</Type/Annot/Subtype/Widget/FT/Tx/T(city)/Rect[0 0 50 50]/MK<</BG[1 1 0]>>>>' }
+  const document = await EngineDocument.open(
+    samplePdf([{ entries: '/Annots[1000 0 R]' }], { catalog: '/AcroForm<</Fields[1000 0 R]>>', objects }),
+  )
+  const options = { includeReferenceAnnotations: true, withFlattening: true }
+  const { page } = await apply([markup('x', { isFlattened: true })], options, null, document)
+  const region = { zoom: 1, rotation: 0, left: 5, top: 295, width: 1, height: 1 } as const
+  expect(drawPageRegion(page, region, {}, (pixels) => [...pixels.slice(0, 3)])).toEqual([255, 0, 0])
+})

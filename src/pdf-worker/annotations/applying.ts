@@ -202,7 +202,9 @@ export async function applyAnnotationsToEnginePage(
     }
   }
   page.annotations = [...shown]
-  sinkFieldGrounds(page, context.flattened)
+  // Files that are written anew have it done as they are saved.
+  const isBehindSigned = page.document.signatures === 'lasting'
+  if (context.flattened.length || isBehindSigned) sinkFieldGrounds(page, context.flattened)
   page.flatten(context.flattened)
   const gone = removed.filter((annotation) => !shown.has(annotation))
   forgetAnnotations(context, gone)
