@@ -1,6 +1,6 @@
 import { type Quad, quadToRect, rectToQuad, transformRectToQuad } from '@/core/geometry/quads'
 import { orderRunsByLevel } from '@/core/text/bidi'
-import { toTypedSigns } from '@/core/text/search-text'
+import { toTypedSigns, typedFor } from '@/core/text/search-text'
 import type { EngineDocument } from '@/engine/document'
 import type { PdfDictionary } from '@/engine/objects/values'
 import type { EnginePage } from '@/engine/page'
@@ -22,6 +22,8 @@ interface Word {
   readonly letters: readonly WordLetter[]
   /** The next word follows without a gap. */
   readonly isJoined: boolean
+  /** It may be one with the next word, which begins the next line. */
+  readonly mayGoOn?: boolean
 }
 
 /** Scripts without gaps between words: each letter counts as a word, so that any run of them can be found. */
@@ -31,13 +33,19 @@ const WORDS = new RegExp(`[${UNSPACED}]|[^${UNSPACED}]+`, 'gu')
 const HYPHEN = /^[-\u2010\u2011]$/
 /** A hyphen at the end of a line parts a word that goes on in letters of the same kind. */
 const PARTED_WORD = /^(\p{Ll}[-\u2010\u2011]\p{Ll}|\p{Lu}[-\u2010\u2011]\p{Lu})$/u
+/** Korean has gaps between its words, but its lines end anywhere within them, without a hyphen. */
+const TWO_KOREAN = /^\p{Script=Hangul}{2}$/u
 const isUnspaced = (text = '') => text > '\u0e00' && IS_UNSPACED.test(text)
 
-function readWords(lines: readonly TextLine[], { caseSensitive }: SearchOptions): Word[] {
+function readWords(
+  lines: readonly TextLine[],
+  toTyped: (letter: string) => string,
+  { caseSensitive }: SearchOptions,
+): Word[] {
   const words: Word[] = []
   let letters: WordLetter[] = []
-  const endWord = (isJoined: boolean) => {
-    if (letters.length) words.push({ letters, isJoined })
+  const endWord = (isJoined: boolean, mayGoOn = false) => {
+    if (letters.length) words.push({ letters, isJoined, mayGoOn })
     letters = []
   }
   for (const line of lines) {
@@ -45,14 +53,14 @@ function readWords(lines: readonly TextLine[], { caseSensitive }: SearchOptions)
     const [first] = ordered
     const last = letters.at(-1)?.text ?? ''
     const goesOn = PARTED_WORD.test(`${letters.at(-2)?.text}${last}${first?.text}`)
-    if (!goesOn) endWord(isUnspaced(last) && isUnspaced(first?.text))
+    if (!goesOn) endWord(isUnspaced(last) && isUnspaced(first?.text), TWO_KOREAN.test(`${last}${first?.text}`))
     for (const letter of ordered) {
       const { text } = letter
       if (text === ' ') {
         endWord(false)
         continue
       }
-      const typed = toTypedSigns(text)
+      const typed = toTyped(text)
       // Such as the sign behind a letter that says which variant of it a name has
       if (!typed) continue
       if (isUnspaced(text) || isUnspaced(letters.at(-1)?.text)) endWord(true)
@@ -82,6 +90,7 @@ interface Match {
   readonly letters: readonly WordLetter[]
   /** The word as it was found. */
   readonly text: string
+  readonly isJoined: boolean
 }
 
 function matchWord(word: Word, query: string, { wholeWord }: SearchOptions): Match | undefined {
@@ -100,11 +109,43 @@ function matchWord(word: Word, query: string, { wholeWord }: SearchOptions): Mat
         position += length
       }
       if (!wholeWord || (query && !isPartOfWord(letters[first - 1]) && !isPartOfWord(letters[last + 1]))) {
-        return { letters: query ? letters.slice(first, last + 1) : letters, text: textOf(letters) }
+        const found = query ? letters.slice(first, last + 1) : letters
+        return { letters: found, text: textOf(letters), isJoined: word.isJoined }
       }
     }
   }
   return undefined
+}
+
+interface FoundWords {
+  readonly matches: readonly Match[]
+  /** The place of the word behind them */
+  readonly end: number
+}
+
+/** Nothing, unless each of the searched words is found, one behind the other from this place on. */
+function matchInRow(
+  words: readonly Word[],
+  start: number,
+  queries: readonly string[],
+  options: SearchOptions,
+): FoundWords | undefined {
+  const matches: Match[] = []
+  let end = start
+  for (const query of queries) {
+    const word = words[end++]
+    let match = word && matchWord(word, query, options)
+    const next = !match && word?.mayGoOn ? words[end] : undefined
+    if (word && next) {
+      match = matchWord({ ...next, letters: [...word.letters, ...next.letters] }, query, options)
+      // Else it is found where the next word begins.
+      if (match?.letters[0]?.line === next.letters[0]?.line) return undefined
+      end++
+    }
+    if (!match) return undefined
+    matches.push(match)
+  }
+  return { matches, end }
 }
 
 /** A turned line keeps its turn; upright and quarter-turned ones give plain rectangles. */
@@ -121,15 +162,17 @@ const LETTERS_BEFORE = 10
 const LONG_ENOUGH = 60
 
 /** The found words with a few around them. */
-function surroundings(words: readonly Word[], index: number, matches: readonly Match[]): string {
+function surroundings(words: readonly Word[], index: number, { matches, end }: FoundWords): string {
   let first = Math.max(0, index - 1)
   while (first > 0 && index - first < LETTERS_BEFORE && words[first - 1]?.isJoined) first--
-  const last = index + matches.length + (words[index]?.isJoined ? LETTERS_AFTER : WORDS_AFTER)
+  const last = end + (words[index]?.isJoined ? LETTERS_AFTER : WORDS_AFTER)
+  const asRead = (from: number, to: number) =>
+    words.slice(from, to).map((word) => ({ text: textOf(formsOf(word).at(-1) ?? []), isJoined: word.isJoined }))
+  const before = asRead(first, index)
   let text = ''
-  for (let i = first; i <= last; i++) {
-    const word = words[i]
-    if (!word || (i > index && text.length > LONG_ENOUGH)) break
-    text += matches[i - index]?.text ?? textOf(formsOf(word).at(-1) ?? [])
+  for (const [place, word] of [...before, ...matches, ...asRead(end, last + 1)].entries()) {
+    if (place > before.length && text.length > LONG_ENOUGH) break
+    text += word.text
     if (!word.isJoined) text += ' '
   }
   return text
@@ -141,7 +184,7 @@ function surroundings(words: readonly Word[], index: number, matches: readonly M
  */
 const toLetters = (text: string) =>
   text
-    .normalize('NFD')
+    .normalize('NFKD')
     .toUpperCase()
     .replace(/[^\p{L}\p{N}]+|\p{Lm}/gu, '')
 
@@ -171,22 +214,16 @@ export function searchPage(
   const letters = lettersOf(page)
   if (!wanted.every((word) => letters.includes(toLetters(word)))) return null
 
-  const words = readWords(readLinesInOrder(page), options)
+  const words = readWords(readLinesInOrder(page), typedFor(trimmed), options)
   const queries = options.caseSensitive ? wanted : wanted.map(toSmall)
   const hits: SearchHit[] = []
-  for (let index = 0; index + queries.length <= words.length; index++) {
-    const matches: Match[] = []
-    for (const [offset, text] of queries.entries()) {
-      const word = words[index + offset]
-      const match = word && matchWord(word, text, options)
-      if (!match) break
-      matches.push(match)
-    }
-    if (matches.length < queries.length) continue
-    const letters = matches.flatMap((match) => match.letters)
+  for (let index = 0; index < words.length; index++) {
+    const found = matchInRow(words, index, queries, options)
+    if (!found) continue
+    const letters = found.matches.flatMap((match) => match.letters)
     const lines = new Set(letters.map(({ line }) => line))
     hits.push({
-      ambient_str: surroundings(words, index, matches),
+      ambient_str: surroundings(words, index, found),
       quads: Array.from(lines, (line) =>
         highlight(
           line,

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { SearchHit } from '@/pdf-worker/contract'
-import { buildSearchRegexp, groupSearchResults, placeAt, positionOf } from './grouped-hits'
+import { groupSearchResults, placeAt, positionOf, splitterOfHits } from './grouped-hits'
 
 const hit = (ambient_str: string): SearchHit => ({ ambient_str, quads: [] })
 
@@ -23,8 +23,10 @@ it.each([
   ['topic 7 ', {}, '4: topics 17 - brown', ['topics 17']],
   ['Ann\'s "A-1"', {}, 'to Ann’s “A–1” plan', ['Ann’s “A–1”']],
   ['葛飾', {}, 'in 葛\u{e0100}飾区', ['葛\u{e0100}飾']],
+  ['p-adic', {}, 'the 𝑝-adic numbers', ['𝑝-adic']],
+  ['𝑝', {}, 'p and 𝑝', ['𝑝']],
   ['über', { wholeWord: true }, 'darüber über', ['über']],
 ])('finds %s with %o', (text, options, line, found) => {
-  const pieces = line.split(buildSearchRegexp(text, options) ?? '')
+  const pieces = splitterOfHits(text, options)(line)
   expect(pieces.filter((_, index) => index % 2 === 1)).toEqual(found)
 })

@@ -1,4 +1,5 @@
-import { toTypedPattern } from '@/core/text/search-text'
+import { splitAtMatches, toTypedSigns, typedFor } from '@/core/text/search-text'
+import { escapeRegExp } from '@/core/values/text'
 import type { HitPlace, SearchResults } from '@/documents/opening/text-search'
 import type { SearchHit, SearchOptions } from '@/pdf-worker/contract'
 
@@ -36,15 +37,18 @@ export function placeAt({ perPage }: GroupedHits, position: number): HitPlace | 
   return page && { pageIndex: page.pageIndex, index: position - page.before }
 }
 
-/** Finds the searched words in the text around a hit; split by it, every second piece is one. */
-export function buildSearchRegexp(text: string | undefined, options: SearchOptions | null | undefined): RegExp | null {
-  const words = text?.trim().split(/\s+/) ?? []
-  if (!words[0]) return null
+/** Cuts the text around a hit: every second piece is what was searched. */
+export type HitSplitter = (text: string) => readonly string[]
+
+export function splitterOfHits(search: string | undefined, options: SearchOptions | null | undefined): HitSplitter {
+  const typed = toTypedSigns((search ?? '').normalize('NFC')).trim()
+  if (!typed) return (text) => [text]
   const { caseSensitive, wholeWord } = options ?? {}
   // As the search finds them: "topic 7" also in "topics 17"
   const between = wholeWord ? String.raw`\s+` : String.raw`\S*\s+\S*?`
-  const escaped = `(${words.map(toTypedPattern).join(between)})`
+  const words = typed.split(/\s+/).map(escapeRegExp).join(between)
   // The browser's own word boundary knows English letters only.
   const inWord = String.raw`[\p{L}\p{N}_]`
-  return new RegExp(wholeWord ? `(?<!${inWord})${escaped}(?!${inWord})` : escaped, caseSensitive ? 'gu' : 'giu')
+  const pattern = new RegExp(wholeWord ? `(?<!${inWord})${words}(?!${inWord})` : words, caseSensitive ? 'gu' : 'giu')
+  return (text) => splitAtMatches(text, pattern, typedFor(typed))
 }

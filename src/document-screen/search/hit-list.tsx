@@ -8,7 +8,7 @@ import { getPageAtIndex } from '@/documents/store/pages-slice'
 import { useListWalk, type WalkedEntry } from '@/ui/kit/list/use-list-walk'
 import { VirtualizedContainer, type VirtualListHandle } from '@/ui/kit/list/virtualized-list'
 import { cx } from '@/ui/style/class-names'
-import { type GroupedHits, type PageOfHits, placeAt } from './grouped-hits'
+import { type GroupedHits, type HitSplitter, type PageOfHits, placeAt } from './grouped-hits'
 import { useHitMenu } from './hit-menu'
 
 /** Pixels */
@@ -42,13 +42,13 @@ function SearchPageLabel({ documentKey, pageIndex }: PageLabelProps) {
 
 interface HitProps extends WalkedEntry {
   readonly text: string
-  readonly regexp: RegExp | null
+  readonly split: HitSplitter
   readonly isFocused: boolean
 }
 
 /** One hit with the words around it. Clicks are heard by the list. */
-const Hit = memo(function Hit({ text, regexp, isFocused, ...entry }: HitProps) {
-  const pieces = regexp ? text.split(regexp) : [text]
+const Hit = memo(function Hit({ text, split, isFocused, ...entry }: HitProps) {
+  const pieces = split(text)
   return (
     <div
       {...entry}
@@ -82,14 +82,14 @@ const Hit = memo(function Hit({ text, regexp, isFocused, ...entry }: HitProps) {
 interface HitListProps {
   readonly documentKey: DocumentKey
   readonly hits: GroupedHits
-  readonly regexp: RegExp | null
+  readonly split: HitSplitter
   /** That of the hit where the user is */
   readonly position: number
   readonly select: (place: HitPlace) => void
 }
 
 /** All hits below the names of their pages. Only those in view are drawn. */
-export function HitList({ documentKey, hits, regexp, position, select }: HitListProps) {
+export function HitList({ documentKey, hits, split, position, select }: HitListProps) {
   const id = useId()
   const list = useRef<VirtualListHandle<number>>(null)
   const { count, perPage } = hits
@@ -143,7 +143,7 @@ export function HitList({ documentKey, hits, regexp, position, select }: HitList
               key={row}
               {...walk.entryProps(row)}
               text={hit.ambient_str}
-              regexp={regexp}
+              split={split}
               isFocused={row === position}
             />
           )

@@ -12,7 +12,7 @@ import { selectUiValue, uiSet } from '@/core/store/ui-state'
 import type { HitPlace } from '@/documents/opening/text-search'
 import { getPageById } from '@/documents/store/pages-slice'
 import type { SearchOptions } from '@/pdf-worker/contract'
-import { buildSearchRegexp, groupSearchResults, placeAt, positionOf } from './grouped-hits'
+import { groupSearchResults, placeAt, positionOf, splitterOfHits } from './grouped-hits'
 
 const STORING_MS = 200
 
@@ -78,7 +78,7 @@ export function useSearch() {
   const isInVain = useStoreSelector(selectUiValue('canvasSearchIsInVain')) ?? false
   const focused = useStoreSelector(selectUiValue('canvasSearchFocusedResult'))
   const hits = useMemo(() => groupSearchResults(results?.results), [results])
-  const regexp = useMemo(() => buildSearchRegexp(stored, options), [stored, options])
+  const split = useMemo(() => splitterOfHits(stored, options), [stored, options])
   const showHit = useShowHit()
 
   useEffect(() => {
@@ -113,7 +113,7 @@ export function useSearch() {
     options: options ?? {},
     setOptions: (next: SearchOptions) => uiSet('canvasSearchParams', next),
     hits,
-    regexp,
+    split,
     isInProgress,
     isInVain,
     /** Among all hits, from 0 */
