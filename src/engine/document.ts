@@ -18,7 +18,7 @@ import { findSharers, giveOwnResources, type Sharers } from './own-resources'
 import { EnginePage } from './page'
 import { readPageLabels, writePageLabels } from './page-labels'
 import { PageTransfer } from './page-transfer'
-import { type OpenPage, PdfiumCopy } from './pdfium-copy'
+import { type OpenPage, type PageVariant, PdfiumCopy } from './pdfium-copy'
 import { needsRareLetters } from './rare-letters'
 import { readSignatures, type SignatureState } from './signatures'
 
@@ -359,7 +359,7 @@ export class EngineDocument {
   readPage<T>(
     page: EnginePage,
     use: (page: OpenPage, pdfium: Pdfium) => T,
-    variant?: { readonly key: string; readonly prepare: (page: OpenPage, pdfium: Pdfium) => void },
+    variant: PageVariant | undefined = page.variant,
   ): T {
     if (this.closed) throw new PdfRangeError('The document is closed')
     const failure = this.unreadable.get(page.dictionary)

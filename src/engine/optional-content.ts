@@ -3,7 +3,7 @@ import type { ObjectStore } from './objects/object-store'
 import { name, PdfDictionary, type PdfInput, type PdfValue } from './objects/values'
 
 /** Survives renumbering, unlike an object number. */
-const ID_KEY = '__QLOcgUniqueId'
+export const LAYER_ID = '__QLOcgUniqueId'
 
 /** Of the layer that one variant of a sheet shows and another hides, the second one to come */
 const otherId = (id: string) => derivedId(`other ${id}`)
@@ -17,7 +17,7 @@ export class EngineLayerGroup {
 
   /** Undefined until `giveIds` has run for a file that came without. */
   get id(): string | undefined {
-    return this.dictionary.text(ID_KEY)
+    return this.dictionary.text(LAYER_ID)
   }
 
   get name(): string | undefined {
@@ -111,7 +111,7 @@ export class OptionalContent {
    */
   giveIds(file: string): void {
     for (const [index, { id, name: title, dictionary }] of this.groups.entries()) {
-      if (!id) dictionary.set(ID_KEY, derivedId(`${file}/${index}/${title}`))
+      if (!id) dictionary.set(LAYER_ID, derivedId(`${file}/${index}/${title}`))
     }
   }
 
@@ -162,7 +162,7 @@ export class OptionalContent {
 
   /** Makes a layer that the tree doesn't list yet. */
   add(title: string, id = newId()): EngineLayerGroup {
-    const dictionary = this.store.add({ Type: name('OCG'), Name: title, [ID_KEY]: id })
+    const dictionary = this.store.add({ Type: name('OCG'), Name: title, [LAYER_ID]: id })
     this.added.add(dictionary)
     return this.adopt(dictionary)
   }
@@ -193,7 +193,7 @@ export class OptionalContent {
     const names = new Set(this.groups.map((group) => group.name))
     let copy = 2
     while (names.has(`${title} (${copy})`)) copy++
-    dictionary.set(ID_KEY, otherId(id))
+    dictionary.set(LAYER_ID, otherId(id))
     dictionary.set('Name', `${title} (${copy})`)
   }
 

@@ -76,7 +76,11 @@ export function eachPageSegment(page: EnginePage, visit: SegmentVisitor) {
     const pointOf = get('FPDFPathSegment_GetPoint')
     const kindOf = get('FPDFPathSegment_GetType')
     const closes = get('FPDFPathSegment_GetClose')
+    const isActive = get('FPDFPageObj_GetIsActive')
     pdfium.withMemory(32, (memory) => {
+      /** Only where something was taken out: asking for each object takes time. */
+      const isOut = (object: number) =>
+        page.variant !== undefined && isActive(object, memory) === 1 && pdfium.integers(memory, 1)[0] === 0
       const ownMatrix = (object: number): Matrix2D => {
         if (!matrixOf(object, memory)) return [1, 0, 0, 1, 0, 0]
         const [a = 1, b = 0, c = 0, d = 1, e = 0, f = 0] = pdfium.floats(memory, 6)
@@ -100,7 +104,7 @@ export function eachPageSegment(page: EnginePage, visit: SegmentVisitor) {
       const walk = (count: number, objectAt: (index: number) => number, outer: Matrix2D, depth: number) => {
         for (let index = 0; index < count; index++) {
           const object = objectAt(index)
-          const type = object ? typeOf(object) : 0
+          const type = object && !isOut(object) ? typeOf(object) : 0
           if (type === PATH) readPath(object, outer)
           else if (type === FORM && depth < 20) {
             const inner = get('FPDFFormObj_GetObject')

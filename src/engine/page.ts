@@ -6,6 +6,7 @@ import { joinContent } from './content'
 import type { EngineDocument } from './document'
 import { formatNumber } from './objects/library'
 import { name, type PdfDictionary, type PdfInput } from './objects/values'
+import type { PageVariant } from './pdfium-copy'
 
 export type PageRotation = 0 | 90 | 180 | 270
 
@@ -59,6 +60,8 @@ export class EnginePage {
   constructor(
     readonly document: EngineDocument,
     readonly dictionary: PdfDictionary,
+    /** How PDFium reads it, where that isn't as it is */
+    readonly variant?: PageVariant,
   ) {}
 
   get index(): number {

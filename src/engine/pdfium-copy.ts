@@ -53,6 +53,12 @@ export interface OpenPage {
   readonly close: () => void
 }
 
+/** A change to a parsed page, seen by nobody else who reads the page */
+export interface PageVariant {
+  readonly key: string
+  readonly prepare: (page: OpenPage, pdfium: Pdfium) => void
+}
+
 /** Where a page is read from: another PDFium that is given the same draws the same. */
 export interface PageSource {
   /** Stands for the parts: equal numbers, equal bytes. */

@@ -529,8 +529,14 @@ export interface PdfSdkService {
   /** A picture to show at once. */
   drawPage(ref: Ref, pageIndex: number, rotation: number | null | undefined, options: RasterizeOptions): ImageBitmap
   snapshotPage(ref: Ref, pageIndex: number, rotation: number | null | undefined, options: PageClip): Ref
-  getPageText(ref: Ref, pageIndex: number): PackedPageText
-  searchPage(ref: Ref, pageIndex: number, query: string, options?: SearchOptions): SearchHit[] | null
+  getPageText(ref: Ref, pageIndex: number, layers?: LayerRenderOptions | null): PackedPageText
+  searchPage(
+    ref: Ref,
+    pageIndex: number,
+    query: string,
+    options?: SearchOptions,
+    layers?: LayerRenderOptions | null,
+  ): SearchHit[] | null
   snapToPagePoints(
     ref: Ref,
     pageIndex: number,
@@ -539,8 +545,16 @@ export interface PdfSdkService {
     step: number | null | undefined,
     bounds: EdgeRect | null | undefined,
     maxDistance: number,
+    layers?: LayerRenderOptions | null,
   ): Point[]
-  findPageCorners(ref: Ref, pageIndex: number, points: readonly Point[], cacheKey: string, reach: number): DrawnCorners
+  findPageCorners(
+    ref: Ref,
+    pageIndex: number,
+    points: readonly Point[],
+    cacheKey: string,
+    reach: number,
+    layers?: LayerRenderOptions | null,
+  ): DrawnCorners
 
   getDocumentBookmarks(ref: Ref): EngineBookmark[]
   applyBookmarksToDocument(ref: Ref, bookmarks: EngineBookmarkInput): void

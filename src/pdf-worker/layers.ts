@@ -61,6 +61,10 @@ const isAnnotationExcluded = (state: LayerRenderState | null | undefined): boole
     state?.isHidden || state?.isUnfocused || state?.isDeleted || state?.isContentDeleted || state?.isExcludedFromExport,
   )
 
+/** What lay on a deleted layer lies on none. */
+export const isLayerShown = (state: LayerRenderState | undefined, general: LayerRenderState | undefined): boolean =>
+  !state?.isHidden && !state?.isContentDeleted && !(state?.isDeleted && general?.isHidden)
+
 const ownLayers = (layers: Layers | null | undefined) =>
   Object.entries(layers ?? {}).filter(([id]) => id !== BASE_LAYER_ID)
 

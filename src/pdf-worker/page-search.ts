@@ -5,8 +5,9 @@ import type { EngineDocument } from '@/engine/document'
 import type { PdfDictionary } from '@/engine/objects/values'
 import type { EnginePage } from '@/engine/page'
 import { readPlainText } from '@/engine/page-characters'
-import type { SearchHit, SearchOptions } from './contract'
+import type { LayerRenderOptions, SearchHit, SearchOptions } from './contract'
 import { readLinesInOrder } from './reading-order'
+import { shownPage } from './shown-pages'
 import type { LineLetter, TextLine } from './text-lines'
 
 interface WordLetter {
@@ -189,14 +190,14 @@ const toLetters = (text: string) =>
     .replace(/[^\p{L}\p{N}]+|\p{Lm}/gu, '')
 
 /** Most pages hold nothing of what is searched: these need no second look, however long the user goes on typing. */
-const lettersOfPages = new WeakMap<PdfDictionary, { readonly revision: number; readonly letters: string }>()
+const lettersOfPages = new WeakMap<PdfDictionary, { readonly state: string; readonly letters: string }>()
 
 function lettersOf(page: EnginePage): string {
-  const { revision } = page.document.objects
+  const state = `${page.document.objects.revision} ${page.variant?.key}`
   const known = lettersOfPages.get(page.dictionary)
-  if (known?.revision === revision) return known.letters
+  if (known?.state === state) return known.letters
   const letters = toLetters(readPlainText(page))
-  lettersOfPages.set(page.dictionary, { revision, letters })
+  lettersOfPages.set(page.dictionary, { state, letters })
   return letters
 }
 
@@ -206,10 +207,11 @@ export function searchPage(
   pageIndex: number,
   query: string,
   options: SearchOptions = {},
+  layers?: LayerRenderOptions | null,
 ): SearchHit[] | null {
   const trimmed = toTypedSigns(query.normalize('NFC')).trim()
   if (!trimmed) return null
-  const page = document.page(pageIndex)
+  const page = shownPage(document, pageIndex, layers)
   const wanted = trimmed.split(/\s/).flatMap((part) => part.match(WORDS) ?? [''])
   const letters = lettersOf(page)
   if (!wanted.every((word) => letters.includes(toLetters(word)))) return null

@@ -1,12 +1,17 @@
 import { orderRunsByLevel, reorderBidiRuns } from '@/core/text/bidi'
 import type { EngineDocument } from '@/engine/document'
-import type { PackedPageText, PageTextResult } from './contract'
+import type { LayerRenderOptions, PackedPageText, PageTextResult } from './contract'
 import { unpackPageText } from './packed-text'
 import { readLinesInOrder } from './reading-order'
+import { shownPage } from './shown-pages'
 
 /** Every letter and line of a page, in page space and in the order in which they are read. */
-export function packPageText(document: EngineDocument, pageIndex: number): PackedPageText {
-  const lines = readLinesInOrder(document.page(pageIndex)).map((line) => ({
+export function packPageText(
+  document: EngineDocument,
+  pageIndex: number,
+  layers?: LayerRenderOptions | null,
+): PackedPageText {
+  const lines = readLinesInOrder(shownPage(document, pageIndex, layers)).map((line) => ({
     ...line,
     text: `${reorderBidiRuns(line.letters)}\n`,
     letters: orderRunsByLevel(line.letters),

@@ -16,7 +16,6 @@ import {
   type EngineAnnotationInput,
   type EngineDocumentRef,
   type LayerRenderOptions,
-  type LayerRenderState,
   type PageClip,
   type PageGeometry,
   type PagesData,
@@ -25,6 +24,7 @@ import {
 } from './contract'
 import { holdDocument } from './documents'
 import { drawRegion } from './heavy-pages'
+import { isLayerShown } from './layers'
 import { annotationNames, pageGeometry } from './pdf-objects'
 import { pdfHost } from './request-scope'
 
@@ -110,16 +110,13 @@ function isAsInFile(document: EngineDocument, page: EnginePage, records: readonl
   )
 }
 
-const isVisible = (state: LayerRenderState | undefined, base: LayerRenderState | undefined) =>
-  !state?.isHidden && !state?.isContentDeleted && !(state?.isDeleted && base?.isHidden)
-
 /** Sets the layers of a page's copy. The second pass also hides what is to be faded. */
 function applyLayerVisibility(document: EngineDocument, layers: LayerRenderOptions, hideFaded: boolean) {
   const { general } = layers.dict
   const states = new Map(Object.values(layers.dict).map((state) => [state.referenceId, state]))
   for (const group of document.layers.groups) {
     const state = group.id ? states.get(group.id) : undefined
-    const visible = isVisible(state, general) && !(hideFaded && state?.isUnfocused)
+    const visible = isLayerShown(state, general) && !(hideFaded && state?.isUnfocused)
     if (state || !visible) group.isVisible = visible
   }
   if (general?.isHidden || (hideFaded && general?.isUnfocused)) {

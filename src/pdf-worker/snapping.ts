@@ -4,11 +4,12 @@ import { type EdgeRect, pageBoxToRect } from '@/core/geometry/rectangles'
 import type { EngineDocument } from '@/engine/document'
 import type { EnginePage } from '@/engine/page'
 import { eachPageSegment } from '@/engine/page-paths'
-import type { DrawnCorners } from './contract'
+import type { DrawnCorners, LayerRenderOptions } from './contract'
 import { findCorners } from './drawn-corners'
 import { HatchFilter } from './hatches'
 import { LineGrid } from './line-grid'
 import { PointGrid } from './point-grid'
+import { shownPage } from './shown-pages'
 
 interface SnapGeometry {
   readonly document: EngineDocument
@@ -60,11 +61,18 @@ function readGeometry(page: EnginePage): Pick<SnapGeometry, 'points' | 'lines'> 
   return { points: new PointGrid(coordinates.subarray(0, count)), lines }
 }
 
-function geometryOf(document: EngineDocument, pageIndex: number, key: string): SnapGeometry {
+function geometryOf(
+  document: EngineDocument,
+  pageIndex: number,
+  pageKey: string,
+  layers: LayerRenderOptions | null | undefined,
+): SnapGeometry {
   const { revision } = document.objects
+  const page = shownPage(document, pageIndex, layers)
+  const key = `${pageKey} ${page.variant?.key}`
   if (cached?.document !== document || cached.key !== key || cached.revision !== revision) {
     cached = undefined
-    cached = { document, key, revision, ...readGeometry(document.page(pageIndex)) }
+    cached = { document, key, revision, ...readGeometry(page) }
   }
   return cached
 }
@@ -106,8 +114,9 @@ export function snapToPagePoints(
   step: number | null | undefined,
   bounds: EdgeRect | null | undefined,
   maxDistance: number,
+  layers?: LayerRenderOptions | null,
 ): Point[] {
-  const { points: drawn } = geometryOf(document, pageIndex, cacheKey)
+  const { points: drawn } = geometryOf(document, pageIndex, cacheKey, layers)
   if (step && !bounds) {
     throw new PreconditionError('PRECONDITION_SNAP_BOUNDS', 'Looking around points needs bounds').withData({ step })
   }
@@ -130,4 +139,5 @@ export const findPageCorners = (
   points: readonly Point[],
   cacheKey: string,
   reach: number,
-): DrawnCorners => findCorners(geometryOf(document, pageIndex, cacheKey).lines, points, reach)
+  layers?: LayerRenderOptions | null,
+): DrawnCorners => findCorners(geometryOf(document, pageIndex, cacheKey, layers).lines, points, reach)

@@ -6,6 +6,7 @@ import { uiSet } from '@/core/store/ui-state'
 import type { DocumentKey } from '@/core/values/document-keys'
 import { forgetMessage, getMessage, getMessagesList } from '@/ui/toasts/toasts-slice'
 import { changePages, getPageAtIndex } from '../store/pages-slice'
+import { setHiddenLayerIds } from '../store/viewer-state'
 import { type DocumentHandle, getDocumentHandle, PdfDocumentComponent } from './document-handle'
 import { makeMixedDocument, pageWithText } from './sample-document'
 import { getTextLineAtPoint, PdfDocumentSearch, searchDocument } from './text-search'
@@ -49,6 +50,15 @@ describe('searching an open document', () => {
     await eventually(() =>
       expect(getState().ui).toMatchObject({ canvasSearchResults: null, canvasSearchFocusedResult: null }),
     )
+  })
+
+  it('finds only what is shown, as layers are hidden and shown', async () => {
+    set({ canvasSearching: true, canvasSearch: 'door' })
+    await eventually(() => expect(Object.keys(results() ?? {})).toEqual(['0', '1']))
+    setHiddenLayerIds(key.documentId, ['general'])
+    await eventually(() => expect(results()).toBeUndefined())
+    setHiddenLayerIds(key.documentId, [])
+    await eventually(() => expect(Object.keys(results() ?? {})).toEqual(['0', '1']))
   })
 
   it('leaves the results alone while the document is offloaded', async () => {

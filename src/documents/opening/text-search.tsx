@@ -12,6 +12,7 @@ import { announce } from '@/ui/toasts/announce'
 import { forgetMessage, messageCritical, messageError } from '@/ui/toasts/toasts-slice'
 import { forEachPageResource } from '../files/document-export'
 import { getDocumentPageIds } from '../store/pages-slice'
+import { getShownLayers } from '../store/shown-layers'
 import { type AnyDocument, sdkGetPageText, sdkSearchPage } from '../worker/pdf-worker-client'
 import type { DocumentHandle } from './document-handle'
 
@@ -201,20 +202,21 @@ interface SearchProps {
   readonly documentIsOffloaded?: boolean | undefined
 }
 
-/** Keeps the results in step with what the user searches, and with the pages of the open document. */
+/** Keeps the results in step with what the user searches, and with the pages of the open document and their layers. */
 export function PdfDocumentSearch({ documentHandle, documentKey, documentIsOffloaded }: SearchProps) {
   const text = useStoreSelector(selectUiValue('canvasSearch'))
   const params = useStoreSelector(selectUiValue('canvasSearchParams'))
   const isSearching = useStoreSelector(selectUiValue('canvasSearching'))
   const pageIds = useStoreSelector(getDocumentPageIds(documentKey))
+  const layers = useStoreSelector(getShownLayers(documentHandle.id))
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: other pages have other words.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: other pages and layers have other words.
   useEffect(() => {
     if (documentIsOffloaded) return undefined
     if (isSearching && text) return runDocumentSearch(documentHandle, text, params)
     clearSearch()
     return undefined
-  }, [documentHandle, documentIsOffloaded, isSearching, text, params, pageIds])
+  }, [documentHandle, documentIsOffloaded, isSearching, text, params, pageIds, layers])
   return null
 }
 

@@ -78,8 +78,8 @@ const drawingCall =
 export const pdfSdkClient = withRpcOverrides(service, {
   rasterizePage: drawingCall(service.rasterizePage),
   drawPage: drawingCall(service.drawPage),
-  getPageText: async (document: EngineDocumentRef, pageIndex: number) =>
-    unpackPageText(await service.getPageText(document, pageIndex)),
+  getPageText: async (document: EngineDocumentRef, pageIndex: number, layers?: LayerRenderOptions | null) =>
+    unpackPageText(await service.getPageText(document, pageIndex, layers)),
   applyAnnotationsToPage: (
     document: EngineDocumentRef,
     pageIndex: number,

@@ -8,6 +8,7 @@ import type { DocumentHandle } from '../opening/document-handle'
 import { findStoredFile, putDocumentFile } from '../storage/browser-storage'
 import { getDocumentById } from '../store/documents-slice'
 import type { PageRecord } from '../store/page-records'
+import { getShownLayers } from '../store/shown-layers'
 import { closeUnusedDocuments, pdfSdkClient, type Rotation, withMemoryRetry } from './pdf-sdk-client'
 
 const PDF_TYPE = 'application/pdf'
@@ -52,6 +53,18 @@ function pageCall<Rest extends unknown[], R>(method: OnPage<Rest, R>) {
   const call = documentCall(method)
   return (document: AnyDocument, pageIndex: number, ...rest: Rest): Promise<R> =>
     withPage(document, pageIndex, (file, fileIndex) => call(file, fileIndex, ...rest))
+}
+
+type LastLayers<Rest extends unknown[]> = [...rest: Rest, layers?: LayerRenderOptions | null]
+
+/** What is read of a page is what the user sees of it: nothing on hidden layers. */
+function shownPageCall<Rest extends unknown[], R>(method: OnPage<LastLayers<Rest>, R>) {
+  const call = pageCall(method)
+  // The layers come last: nothing before them can be left out.
+  return (document: AnyDocument, pageIndex: number, ...rest: Required<Rest>): Promise<R> => {
+    const documentId = isHandle(document) ? document.id : document.documentId
+    return call(document, pageIndex, ...rest, getShownLayers(documentId)(getState()))
+  }
 }
 
 /** How the user has turned the page comes on top of what the caller wants. */
@@ -231,10 +244,10 @@ export async function sdkSnapshotPage(...args: Parameters<typeof snapshotPage>):
 export const sdkDuplicateDocumentPage = pageCall(pdfSdkClient.duplicateDocumentPage)
 export const sdkAddNewPage = documentCall(pdfSdkClient.addNewPage)
 export const sdkGetPageDrawings = pageCall(pdfSdkClient.getPageDrawings)
-export const sdkSnapToPagePoints = pageCall(pdfSdkClient.snapToPagePoints)
-export const sdkFindPageCorners = pageCall(pdfSdkClient.findPageCorners)
-export const sdkGetPageText = pageCall(pdfSdkClient.getPageText)
-export const sdkSearchPage = pageCall(pdfSdkClient.searchPage)
+export const sdkSnapToPagePoints = shownPageCall(pdfSdkClient.snapToPagePoints)
+export const sdkFindPageCorners = shownPageCall(pdfSdkClient.findPageCorners)
+export const sdkGetPageText = shownPageCall(pdfSdkClient.getPageText)
+export const sdkSearchPage = shownPageCall(pdfSdkClient.searchPage)
 /** A picture to keep; `sdkDrawPage` is faster for one to show at once. */
 export const sdkRasterizePage = turnedPageCall(pdfSdkClient.rasterizePage)
 export const sdkDrawPage = turnedPageCall(pdfSdkClient.drawPage)

@@ -1,9 +1,11 @@
 import { delayResolve } from '@/core/async/calls'
 import { type PagePoint, pointsNearlyEqual } from '@/core/geometry/points'
 import type { EdgeRect } from '@/core/geometry/rectangles'
+import { getState } from '@/core/store/access'
 import type { DocumentHandle } from '@/documents/opening/document-handle'
+import { getShownLayers } from '@/documents/store/shown-layers'
 import { sdkFindPageCorners, sdkSnapToPagePoints } from '@/documents/worker/pdf-worker-client'
-import type { DrawnCorners } from '@/pdf-worker/contract'
+import type { DrawnCorners, LayerRenderOptions } from '@/pdf-worker/contract'
 
 type Points = readonly PagePoint[]
 
@@ -19,6 +21,8 @@ export const NO_CONTENT: ContentTargets = { points: [], corners: [], lines: [], 
 /** What is known of the drawing of one page, around the points that were moved there lately. */
 interface KnownContent {
   readonly pageIndex: number
+  /** What is hidden later on must catch nobody. */
+  readonly layers: LayerRenderOptions | null
   targets: ContentTargets
   search?: Promise<unknown> | undefined
   /** The worker has other things to do, too. */
@@ -39,8 +43,9 @@ const knownContent = new WeakMap<DocumentHandle, KnownContent>()
 
 function knownOn(document: DocumentHandle, pageIndex: number): KnownContent {
   const known = knownContent.get(document)
-  if (known?.pageIndex === pageIndex) return known
-  const fresh: KnownContent = { pageIndex, targets: NO_CONTENT }
+  const layers = getShownLayers(document.id)(getState())
+  if (known?.pageIndex === pageIndex && known.layers === layers) return known
+  const fresh: KnownContent = { pageIndex, layers, targets: NO_CONTENT }
   knownContent.set(document, fresh)
   return fresh
 }

@@ -4,7 +4,9 @@ import { getState } from '@/core/store/access'
 import { isVolatileDocumentKey } from '@/core/values/document-keys'
 import { getDocumentById } from '@/documents/store/documents-slice'
 import { getPageById } from '@/documents/store/pages-slice'
+import { getShownLayers } from '@/documents/store/shown-layers'
 import { sdkGetPageText } from '@/documents/worker/pdf-worker-client'
+import type { LayerRenderOptions } from '@/pdf-worker/contract'
 import { REST_MS } from '../../viewport/scene-layer'
 import { getCachedPageText, setCachedPageText } from '../rasters/page-text'
 import {
@@ -25,6 +27,8 @@ const report = (work: PageWork) => (failure: unknown) => {
 export class PageReader {
   /** The page whose text was read for this view */
   #pageId: string | undefined
+  /** With which it was read */
+  #layers: LayerRenderOptions | null = null
 
   schedule(view: PageView): void {
     const { pageKey, document, viewport, isThumbnail } = view
@@ -37,15 +41,18 @@ export class PageReader {
     if (hasFile && !getPageById(pageKey.pageId)(getState())?.documentAnnotationsStatus) {
       schedulePageAnnotationsLoad(this, { pageKey, document, priority: priority(1) }).catch(report('annotations'))
     }
-    if (getCachedPageText(pageKey.pageId)) return
+    const layers = getShownLayers(document.id)(getState())
+    const isOutdated = this.#pageId === pageKey.pageId && this.#layers !== layers
+    if (getCachedPageText(pageKey.pageId) && !isOutdated) return
     const readText = async () => {
       this.#pageId = pageKey.pageId
+      this.#layers = layers
       const text = sdkGetPageText(document, pageKey.page - 1)
       setCachedPageText(pageKey.pageId, text)
       await text
     }
     rasterTaskQueue
-      .schedule(this, rasterTaskKey(pageKey, 'text'), { priority: priority(2), run: readText })
+      .schedule(this, rasterTaskKey(pageKey, 'text'), { priority: priority(2), params: [layers], run: readText })
       .catch(report('text'))
   }
 
