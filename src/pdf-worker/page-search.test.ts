@@ -32,11 +32,13 @@ test.each([
   ['pp²', { wholeWord: true }, 1],
   ['𝑝', {}, 1],
   ['²', {}, 1],
-  ['2', {}, 2],
+  ['2', {}, 3],
   ['³', {}, 0],
+  ['1/2', { wholeWord: true }, 1],
+  ['½', {}, 1],
   ['カ', {}, 1],
-])('finds letters of formulas: %s with %j', async (query, options, count) => {
-  const document = await open('BT /F2 10 Tf 20 200 Td (pp2 k) Tj /F1 10 Tf ( x2) Tj ET')
+])('finds letters of formulas and others that are hard to type: %s with %j', async (query, options, count) => {
+  const document = await open('BT /F2 10 Tf 20 200 Td (pp2 k) Tj /F1 10 Tf ( x2 \\275) Tj ET')
   expect(searchPage(document, 0, query, options) ?? []).toHaveLength(count)
 })
 

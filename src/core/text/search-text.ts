@@ -9,6 +9,8 @@ const LOOKALIKES = {
   "'": '`\u00b4\u02b9\u02bb-\u02bf\u05f3\u2018-\u201b\u2032\u2035\u2039\u203a\uff07\uff40',
   '"': '\u00ab\u00bb\u02ba\u02ee\u05f4\u201c-\u201f\u2033\u2036\u301d-\u301f\uff02',
   '-': '\u05be\u2010-\u2015\u2043\u2212\ufe58\ufe63\uff0d',
+  // As in ½
+  '/': '\u2044',
   // Keyboards have either one: the letter or the sign of a unit.
   μ: '\u00b5',
 }
@@ -31,7 +33,7 @@ export const typedFor =
   (letter: string): string => {
     if (PLAIN.test(letter)) return letter
     const typed = toTypedSigns(letter)
-    return search.includes(letter) ? typed : typed.normalize('NFKC')
+    return search.includes(letter) ? typed : toTypedSigns(typed.normalize('NFKC'))
   }
 
 /**

@@ -25,6 +25,7 @@ it.each([
   ['葛飾', {}, 'in 葛\u{e0100}飾区', ['葛\u{e0100}飾']],
   ['p-adic', {}, 'the 𝑝-adic numbers', ['𝑝-adic']],
   ['𝑝', {}, 'p and 𝑝', ['𝑝']],
+  ['1/2"', {}, '3 ½″ pipe', ['½″']],
   ['über', { wholeWord: true }, 'darüber über', ['über']],
 ])('finds %s with %o', (text, options, line, found) => {
   const pieces = splitterOfHits(text, options)(line)
