@@ -1,5 +1,5 @@
 import { copyFile, readFile, writeFile } from 'node:fs/promises'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import { createFairQueue } from '../files/fair-queue'
 import { ApiFailure } from '../http/failures'
 import type { PdfReader, PdfSummary } from './pdf-reader'
@@ -51,8 +51,10 @@ const LONGEST = 120_000
 const FOR_EACH_PAGE = 2_000
 const LONGEST_OF_ALL = 600_000
 
-/** Smaller letters, until each page has room on one */
-const SCALES = [1, 0.95, 0.88, 0.8]
+/** Of letters, where pages have no room on one */
+const SMALLER = [0.95, 0.88, 0.8]
+/** In milliseconds. The smaller ones together may take three times as long: a page more is better than waiting. */
+const LONGEST_TRY = 30_000
 
 /** For each column, its number and "text": else "00123" becomes 123, and "3/4" a date. Wider tables have no use on paper. */
 const ALL_AS_TEXT = Array.from({ length: 1024 }, (_, column) => `${column + 1}/2`).join('/')
@@ -75,28 +77,39 @@ export async function createConverter(reader: PdfReader) {
   const inTurn = createFairQueue({ most: 2, share: 1 })
 
   async function toPdf(folder: string, file: string, end: AbortSignal): Promise<string> {
-    await runOffice(folder, file, 'pdf', end, await findReader(join(folder, 'files', file)))
+    await runOffice(folder, [file], 'pdf', end, await findReader(join(folder, 'files', file)))
     const made = join(folder, 'files', 'source.pdf')
     if ((await reader.summarize(made, end)).length === 0) throw new Error('Nothing came out.')
     return made
   }
 
-  async function toOffice(folder: string, source: string, to: string, end: AbortSignal): Promise<string> {
+  /** The same document with letters of several sizes, and how many pages each has */
+  async function writeScaled(folder: string, source: string, to: string, scales: readonly number[], end: AbortSignal) {
     const filter = to === 'rtf' ? 'rtf:Rich Text Format' : 'docx:MS Word 2007 XML'
+    const places = scales.map((scale) => join(folder, 'files', `text${scale * 100}`))
+    const filesOf = (kind: string) => places.map((place) => `${basename(place)}.${kind}`)
+    for (const [index, scale] of scales.entries())
+      await writeFile(`${places[index]}.fodt`, await reader.writeOffice(source, scale, end))
+    await runOffice(folder, filesOf('fodt'), filter, end)
+    if (to === 'rtf') for (const place of places) await dropOldPictures(`${place}.rtf`)
+    await runOffice(folder, filesOf(to), 'pdf', end)
+    const tries: { readonly made: string; readonly pages: PdfSummary }[] = []
+    for (const place of places)
+      tries.push({ made: `${place}.${to}`, pages: await reader.summarize(`${place}.pdf`, end) })
+    return tries
+  }
+
+  async function toOffice(folder: string, source: string, to: string, end: AbortSignal): Promise<string> {
+    const before = await reader.summarize(source, end)
     const begun = Date.now()
-    const [before, made] = [await reader.summarize(source, end), join(folder, 'files', `text.${to}`)]
-    for (const scale of SCALES) {
-      await writeFile(join(folder, 'files', 'text.fodt'), await reader.writeOffice(source, scale, end))
-      await runOffice(folder, 'text.fodt', filter, end)
-      if (to === 'rtf') await dropOldPictures(made)
-      await runOffice(folder, `text.${to}`, 'pdf', end)
-      const after = await reader.summarize(join(folder, 'files', 'text.pdf'), end)
-      if (after.length < before.length || (after[0]?.isBlank && !before[0]?.isBlank))
-        throw new Error('Pages are missing.')
-      // Another try takes as long as this one, and a page more is better than nothing.
-      if (after.length === before.length || Date.now() > begun + LONGEST / 2) break
-    }
-    return made
+    const tries = await writeScaled(folder, source, to, [1], end)
+    if (tries.some(({ pages }) => pages.length > before.length) && Date.now() < begun + LONGEST_TRY)
+      tries.push(...(await writeScaled(folder, source, to, SMALLER, end)))
+    // Smaller letters that save no page would only be harder to read.
+    const best = tries.reduce((one, next) => (next.pages.length < one.pages.length ? next : one))
+    if (best.pages.length < before.length || (best.pages[0]?.isBlank && !before[0]?.isBlank))
+      throw new Error('Pages are missing.')
+    return best.made
   }
 
   async function toArchive(folder: string, source: string, end: AbortSignal): Promise<string> {

@@ -63,8 +63,14 @@ export const foundPrograms: Promise<Readonly<Record<Program, boolean>>> = Promis
   isThere('ghostscript'),
 ]).then(([office, ghostscript]) => ({ office, ghostscript }))
 
-/** Of a file in the folder, in the same place with the new ending */
-export const runOffice = (folder: string, file: string, filter: string, end: AbortSignal, reader?: string) =>
+/** Of files in the folder, in the same place with the new ending. Starting takes longer than most files do. */
+export const runOffice = (
+  folder: string,
+  files: readonly string[],
+  filter: string,
+  end: AbortSignal,
+  reader?: string,
+) =>
   runShutIn(
     folder,
     [
@@ -76,7 +82,7 @@ export const runOffice = (folder: string, file: string, filter: string, end: Abo
         '--convert-to',
         filter,
       ],
-      file,
+      ...files,
     ],
     end,
   )
