@@ -10,12 +10,14 @@ import {
   rectHeight,
   rectsOverlap,
   rectWidth,
+  unionRectList,
   unionRects,
 } from '@/core/geometry/rectangles'
 import type { EnginePage } from '@/engine/page'
 import { readPageCharacters } from '@/engine/page-characters'
 import { eachPageSegment } from '@/engine/page-paths'
 import { eachPlacedPicture } from '@/engine/placed-pictures'
+import { findFormulas } from './formulas'
 import type { Line } from './paragraphs'
 
 type ViewRect = EdgeRect<'view'>
@@ -123,7 +125,7 @@ function measureLines(page: EnginePage, lines: readonly Line[]): Map<Line, numbe
  * Pictures and drawings, with what is written in them. Frames, rules, tables and coloured grounds are none, nor is the
  * paper: a scan or a slide's ground behind text.
  */
-export function findFigures(page: EnginePage, lines: readonly Line[]): ViewRect[] {
+function findFigures(page: EnginePage, lines: readonly Line[]): ViewRect[] {
   const { width, height } = page.view()
   const paper: ViewRect = { left: 0, top: 0, right: width, bottom: height }
   const textIn = (box: ViewRect) => lines.filter((line) => rectContainsPoint(box, rectCenter(line.box)))
@@ -149,4 +151,37 @@ export function findFigures(page: EnginePage, lines: readonly Line[]): ViewRect[
   return merge([...pictures, ...drawings.map(({ box }) => inflateRect(box, 1))])
     .flatMap((box) => intersectRects(box, paper) ?? [])
     .filter((box) => rectWidth(box) >= SMALLEST && rectHeight(box) >= SMALLEST)
+}
+
+interface Parted {
+  readonly figures: readonly ViewRect[]
+  /** Each is a line without letters among the others. */
+  readonly formulas: ReadonlySet<ViewRect>
+  readonly lines: readonly Line[]
+}
+
+/** Parts what has to be seen from the text around it. */
+export function partFigures(page: EnginePage, all: readonly Line[]): Parted {
+  const drawn = findFigures(page, all)
+  const isOutside = (figures: readonly ViewRect[]) => (line: Line) =>
+    !figures.some((figure) => rectContainsPoint(figure, rectCenter(line.box)))
+  const around = all.filter(isOutside(drawn))
+  const found = findFormulas(page, around)
+  const touched = (box: ViewRect) => drawn.filter((figure) => rectsOverlap(figure, box))
+  const formulas = found.filter(({ box }) => touched(box).length === 0)
+  // The arrows of a diagram are a drawing.
+  const diagrams = found.flatMap(({ box, lines }) => {
+    const parts = touched(box)
+    const whole = unionRectList([box, ...parts])
+    const isWhole = around.every((line) => lines.includes(line) || !rectContainsPoint(whole, rectCenter(line.box)))
+    return parts.length > 0 && isWhole ? [whole] : []
+  })
+  const figures = merge([...drawn, ...diagrams])
+  const places = new Map(formulas.flatMap(({ box, lines }) => lines.map((line, index) => [line, index === 0 && box])))
+  const lines = all.filter(isOutside(figures)).flatMap((line) => {
+    const box = places.get(line)
+    if (box === undefined) return [line]
+    return box ? [{ ...line, runs: [], box, cells: [box], isUpright: false }] : []
+  })
+  return { figures, formulas: new Set(formulas.map(({ box }) => box)), lines }
 }

@@ -4,7 +4,6 @@ import {
   type EdgeRect,
   intersectRects,
   rectCenter,
-  rectContainsPoint,
   rectHeight,
   rectsOverlap,
   unionRectList,
@@ -12,7 +11,8 @@ import {
 import { orderRunsByLevel } from '@/core/text/bidi'
 import type { EnginePage } from '@/engine/page'
 import { readTextLines, type TextLine } from '@/pdf-worker/text-lines'
-import { findFigures } from './figures'
+import { toFigureRows } from './figure-rows'
+import { partFigures } from './figures'
 import { findFlushLines, isRightToLeft, type Line, needsBlank, type TextRun, textOf, toParagraphs } from './paragraphs'
 import { readSymbols } from './symbols'
 import { type Cell, partEntries, partRows, type RowPart, sideOf } from './table-rows'
@@ -33,10 +33,11 @@ export interface Paragraph {
   readonly hanging: number
 }
 
-/** What has to be looked at: a part of the page as it is seen */
-export interface Figure {
-  readonly kind: 'figure'
-  readonly box: EdgeRect<'view'>
+/** What has to be looked at: parts of the page as it is seen that stand side by side, from left to right */
+export interface FigureRow {
+  readonly kind: 'figures'
+  readonly boxes: readonly EdgeRect<'view'>[]
+  readonly spaceAbove: number
 }
 
 /** What a page says and shows, in the order of reading, without the places that nobody can edit around */
@@ -46,7 +47,7 @@ interface FlowingPage {
   /** What the text keeps free at both sides */
   readonly left: number
   readonly right: number
-  readonly blocks: readonly (Paragraph | Figure)[]
+  readonly blocks: readonly (Paragraph | FigureRow)[]
 }
 
 function toRuns({ letters }: TextLine): TextRun[] {
@@ -182,23 +183,29 @@ export function readFlowingPage(page: EnginePage, { withFigures }: { readonly wi
   const all = partRows(partEntries(readTextLines(page).map(readSymbols)))
     .map((line) => toLine(line, page))
     .filter(({ box }) => rectsOverlap(box, paper))
-  const figures = withFigures ? findFigures(page, all) : []
-  const lines = all.filter(({ box }) => !figures.some((figure) => rectContainsPoint(figure, rectCenter(box))))
+  const { figures, formulas, lines } = withFigures ? partFigures(page, all) : { figures: [], lines: all }
   const area = intersectRects(unionRectList(lines.length ? lines.map(({ box }) => box) : [paper]), paper) ?? paper
   const room = { ...area, left: Math.min(area.left, width / 4), right: Math.max(area.right, 0.75 * width) }
-  const waiting = new Set(figures)
-  const blocks: (Paragraph | Figure)[] = []
+  const blocks: (Paragraph | FigureRow)[] = []
   let bottom = 0
   const joined = joinRows(lines)
   const rows = joined.filter(({ cells }) => cells.length > 1)
   const flush = findFlushLines(joined, room)
-  const paragraphs = toParagraphs(joined, flush, room)
-  for (const paragraph of inReadingOrder(paragraphs)) {
+  const paragraphs = inReadingOrder(toParagraphs(joined, flush, room))
+  const waiting = new Set(toFigureRows(figures, paragraphs))
+  for (const paragraph of paragraphs) {
     const box = unionRectList(paragraph.map((line) => line.box))
-    for (const figure of waiting) {
-      if (figure.bottom > box.top + rectHeight(box) / 2 || figure.right < box.left || figure.left > box.right) continue
-      blocks.push({ kind: 'figure', box: figure })
-      waiting.delete(figure)
+    for (const row of waiting) {
+      const { left, right, bottom: end } = unionRectList(row)
+      if (end > box.top + rectHeight(box) / 2 || right < box.left || left > box.right) continue
+      blocks.push({ kind: 'figures', boxes: row, spaceAbove: 0 })
+      waiting.delete(row)
+    }
+    const spaceAbove = Math.min(30, Math.max(0, box.top - bottom))
+    bottom = box.bottom
+    if (formulas?.has(paragraph[0]?.box ?? box)) {
+      blocks.push({ kind: 'figures', boxes: [box], spaceAbove })
+      continue
     }
     const middle = (area.left + area.right) / 2
     const cells = readCells(paragraph, rows, { left: room.left, width })
@@ -219,13 +226,12 @@ export function readFlowingPage(page: EnginePage, { withFigures }: { readonly wi
       runs: joinRuns(paragraph),
       size: Math.max(...paragraph.map(({ size }) => size)),
       indent,
-      spaceAbove: Math.min(30, Math.max(0, box.top - bottom)),
+      spaceAbove,
       side,
       cells,
       hanging: paragraph.length > 1 ? Math.max(0, (cells.at(-1)?.left ?? 0) - indent) : 0,
     })
-    bottom = box.bottom
   }
-  for (const box of waiting) blocks.push({ kind: 'figure', box })
+  for (const boxes of waiting) blocks.push({ kind: 'figures', boxes, spaceAbove: 0 })
   return { width, height, left: room.left, right: width - room.right, blocks }
 }

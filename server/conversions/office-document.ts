@@ -1,8 +1,16 @@
 import { groupedBy } from '@/core/values/lists'
+import { clamp } from '@/core/values/numbers'
 import type { Paragraph } from './flowing-pages'
 import { isRightToLeft, type TextRun } from './paragraphs'
 import type { Cell } from './table-rows'
-import { type DrawnFigure, escapeMarkup, readFontName, textOfParagraph, type WrittenPage } from './written-pages'
+import {
+  type DrawnFigure,
+  type DrawnRow,
+  escapeMarkup,
+  readFontName,
+  textOfParagraph,
+  type WrittenPage,
+} from './written-pages'
 
 const SPACES = ['office', 'style', 'text', 'draw']
   .map((name) => `xmlns:${name}="urn:oasis:names:tc:opendocument:xmlns:${name === 'draw' ? 'drawing' : name}:1.0"`)
@@ -120,14 +128,36 @@ function styleOfPaper({ width, height, left, right }: WrittenPage): WriteStyle {
   return (name) => element('style:page-layout', { 'style:name': name }, properties)
 }
 
-function writeFigure({ bytes, width, height }: DrawnFigure, page: WrittenPage, scale: number): string {
-  const room = { width: page.width - page.left - page.right, height: page.height - 2 * MARGIN - 16 }
-  const fit = Math.min(scale, room.width / width, room.height / height)
+function writeFigure({ bytes, width, height }: DrawnFigure, scale: number): string {
   return element(
     'draw:frame',
-    { 'text:anchor-type': 'as-char', 'svg:width': points(width * fit), 'svg:height': points(height * fit) },
+    { 'text:anchor-type': 'as-char', 'svg:width': points(width * scale), 'svg:height': points(height * scale) },
     element('draw:image', {}, element('office:binary-data', {}, Buffer.from(bytes).toString('base64'))),
   )
+}
+
+/** Parts of one picture may touch: the next tab stop would be too far. */
+const NARROWEST = 1
+
+/** Each figure at its place, and smaller only where the row has no room */
+function writeRow({ figures, spaceAbove }: DrawnRow, page: WrittenPage, scale: number) {
+  // Rounded lengths may need a little more.
+  const room = { width: page.width - page.left - page.right - 1, height: page.height - 2 * MARGIN - 16 }
+  const start = Math.min(...figures.map(({ left }) => left))
+  const width = Math.max(...figures.map((figure) => figure.left + figure.width)) - start
+  const fit = Math.min(scale, room.width / width, ...figures.map(({ height }) => room.height / height))
+  const stops: string[] = []
+  const content = figures.map((figure, index) => {
+    const before = figures[index - 1]
+    const isApart = before && figure.left > before.left + before.width + NARROWEST
+    if (isApart) stops.push(element('style:tab-stop', { 'style:position': points((figure.left - start) * fit) }))
+    return `${isApart ? '<text:tab/>' : ''}${writeFigure(figure, fit)}`
+  })
+  const looks: Attributes = {
+    'fo:margin-left': points(clamp(start - page.left, 0, room.width - width * fit)),
+    'fo:margin-top': points(spaceAbove * scale ** 3),
+  }
+  return { looks, tabStops: element('style:tab-stops', {}, stops.join('')), content: content.join('') }
 }
 
 /**
@@ -161,6 +191,13 @@ export function toOfficeDocument(pages: readonly WrittenPage[], scale: number): 
     }
   }
 
+  const writeBlock = (block: WrittenPage['blocks'][number] | undefined, page: WrittenPage) => {
+    if (block?.kind === 'figures') return writeRow(block, page, scale)
+    return block
+      ? { looks: looksOf(block), tabStops: writeTabStops(block), content: writeText(block) }
+      : { looks: {}, tabStops: '', content: '' }
+  }
+
   let lastPaper = ''
   const writePage = (page: WrittenPage) => {
     const layout = styles.nameOf(styleOfPaper(page))
@@ -174,11 +211,11 @@ export function toOfficeDocument(pages: readonly WrittenPage[], scale: number): 
     return blocks
       .map((block, place) => {
         const start = place === 0
+        const { looks: own, tabStops, content } = writeBlock(block, page)
         const looks = {
-          ...(block?.kind === 'text' && looksOf(block)),
+          ...own,
           ...(start && { 'fo:margin-top': '0pt', 'fo:break-before': isNewPaper ? undefined : 'page' }),
         }
-        const tabStops = block?.kind === 'text' ? writeTabStops(block) : ''
         const properties = element('style:paragraph-properties', looks, tabStops)
         const master = start && isNewPaper ? paper : undefined
         const style = styles.nameOf((name) =>
@@ -188,7 +225,6 @@ export function toOfficeDocument(pages: readonly WrittenPage[], scale: number): 
             properties,
           ),
         )
-        const content = block?.kind === 'text' ? writeText(block) : block ? writeFigure(block, page, scale) : ''
         return `<text:p text:style-name="${style}">${content}</text:p>`
       })
       .join('\n')

@@ -1,10 +1,11 @@
 import { readFileSync, writeFileSync } from 'node:fs'
+import { type EdgeRect, rectHeight, rectWidth } from '@/core/geometry/rectangles'
 import { EngineDocument } from '@/engine/document'
 import { drawPageRegion } from '@/engine/drawing'
 import type { EnginePage } from '@/engine/page'
 import { answerJobs } from '../files/pdf-jobs'
 import { encodePng } from '../files/png'
-import { type Figure, readFlowingPage } from './flowing-pages'
+import { readFlowingPage } from './flowing-pages'
 import { toOfficeDocument } from './office-document'
 import type { PdfQuestion, PdfSummary } from './pdf-reader'
 import { findPhoto } from './photos'
@@ -13,26 +14,37 @@ import { type DrawnFigure, toPlainText, type WrittenPage } from './written-pages
 
 /** Pixels a point: 200 to the inch */
 const ZOOM = 200 / 72
+/** For formulas, whose letters stand beside those of the text */
+const FINE_ZOOM = 300 / 72
+const SMALL = 72
 const MAX_SIDE = 3000
 /** About as many as a photo takes that is drawn anew */
 const BYTES_A_PIXEL = 2
 
-async function drawFigure(page: EnginePage, { box }: Figure): Promise<DrawnFigure> {
-  const [width, height] = [box.right - box.left, box.bottom - box.top]
-  const zoom = Math.min(ZOOM, MAX_SIDE / Math.max(width, height))
+async function drawFigure(page: EnginePage, box: EdgeRect<'view'>): Promise<DrawnFigure> {
+  const { left } = box
+  const [width, height] = [rectWidth(box), rectHeight(box)]
+  const zoom = Math.min(height < SMALL ? FINE_ZOOM : ZOOM, MAX_SIDE / Math.max(width, height))
   const [across, down] = [Math.ceil(width * zoom), Math.ceil(height * zoom)]
   const photo = await findPhoto(page, box, across * down * BYTES_A_PIXEL)
-  if (photo) return { kind: 'figure', bytes: photo, type: 'image/jpeg', width, height }
+  if (photo) return { bytes: photo, type: 'image/jpeg', left, width, height }
   const corner = { left: Math.floor(box.left * zoom), top: Math.floor(box.top * zoom) }
   const region = { zoom, rotation: 0, ...corner, width: across, height: down } as const
   const bytes = drawPageRegion(page, region, { patience: 30_000 }, (pixels) => encodePng(pixels, across, down))
-  return { kind: 'figure', bytes, type: 'image/png', width, height }
+  return { bytes, type: 'image/png', left, width, height }
 }
 
 async function writePage(page: EnginePage, withFigures: boolean): Promise<WrittenPage> {
   const flowing = readFlowingPage(page, { withFigures })
   const blocks: WrittenPage['blocks'][number][] = []
-  for (const block of flowing.blocks) blocks.push(block.kind === 'text' ? block : await drawFigure(page, block))
+  for (const block of flowing.blocks) {
+    if (block.kind === 'text') blocks.push(block)
+    else {
+      const figures: DrawnFigure[] = []
+      for (const box of block.boxes) figures.push(await drawFigure(page, box))
+      blocks.push({ kind: 'figures', figures, spaceAbove: block.spaceAbove })
+    }
+  }
   return { ...flowing, blocks }
 }
 

@@ -70,7 +70,9 @@ function genericOf(family: string): string {
  */
 export function toWebPage(pages: readonly WrittenPage[]): string {
   const sections = pages.map(({ width, left, right, blocks }) => {
-    const content = blocks.map((block) => (block.kind === 'text' ? toParagraph(block) : toPicture(block)))
+    const content = blocks.map((block) =>
+      block.kind === 'text' ? toParagraph(block) : `<div>${block.figures.map(toPicture).join(' ')}</div>`,
+    )
     const style = `max-width:${round(width - left - right)}pt;padding:24pt ${round(right)}pt 24pt ${round(left)}pt`
     return `<section style="${style}">\n${content.join('\n')}\n</section>`
   })
@@ -91,7 +93,7 @@ p{white-space:pre-wrap}
 p:has(span){tab-size:0;white-space:pre}
 span{display:inline-block;box-sizing:border-box;white-space:pre;text-indent:0}
 @media screen{section{overflow-x:auto}}
-img{display:block;max-width:100%;margin-top:12pt}
+img{max-width:100%;margin-top:12pt}
 </style>
 </head>
 <body>

@@ -1,12 +1,19 @@
 import type { Paragraph } from './flowing-pages'
 
 export interface DrawnFigure {
-  readonly kind: 'figure'
   readonly bytes: Uint8Array
   readonly type: 'image/png' | 'image/jpeg'
-  /** In points, as all that follows */
+  /** On its page, in points, as all that follows */
+  readonly left: number
   readonly width: number
   readonly height: number
+}
+
+/** Side by side, from left to right */
+export interface DrawnRow {
+  readonly kind: 'figures'
+  readonly figures: readonly DrawnFigure[]
+  readonly spaceAbove: number
 }
 
 /** A page with its figures drawn */
@@ -15,7 +22,7 @@ export interface WrittenPage {
   readonly height: number
   readonly left: number
   readonly right: number
-  readonly blocks: readonly (Paragraph | DrawnFigure)[]
+  readonly blocks: readonly (Paragraph | DrawnRow)[]
 }
 
 /** Fonts that belong to printing programs, by what every office program has in their place */

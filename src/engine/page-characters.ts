@@ -272,3 +272,16 @@ export const readPageCharacters = (page: EnginePage): PageCharacter[] =>
       return characters
     }),
   )
+
+/** What each letter covers with ink: the brackets and roots of formulas hang far below the line that they claim. */
+export const readInkBoxes = (page: EnginePage): PageBox[] =>
+  withPageText(page, [], (textPage, count, pdfium) =>
+    pdfium.withMemory(32, (memory) => {
+      const getBox = pdfium.lookUp('FPDFText_GetCharBox')
+      return Array.from({ length: Math.min(count, MAX_CHARACTERS) }, (_, index) => {
+        getBox(textPage, index, memory, memory + 8, memory + 16, memory + 24)
+        const [left = 0, right = 0, bottom = 0, top = 0] = pdfium.doubles(memory, 4)
+        return { left, top, right, bottom }
+      })
+    }),
+  )
