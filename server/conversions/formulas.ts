@@ -1,10 +1,12 @@
 import { transformXY } from '@/core/geometry/matrices'
+import type { Point } from '@/core/geometry/points'
 import {
-  boundsOfPoints,
   type EdgeRect,
   inflateRect,
+  pageBoxToRect,
   rectCenter,
   rectContainsPoint,
+  transformRect,
   unionRectList,
   unionRects,
 } from '@/core/geometry/rectangles'
@@ -17,28 +19,32 @@ type ViewRect = EdgeRect<'view'>
 
 /** Fonts for formulas alone, as their programs name them */
 const FORMULA_FONT =
-  /^([A-Z]{6}\+)?(CM(MI|SY|EX|BSY)|MS[AB]M|MT(MI|SY|EX)|[a-z]?[pt]xb?(mi|sy|ex)|New[PT]XB?MI|KaTeX|\w*-?Math(?!Design))/
-const FORMULA_LETTER = /[\u{1d400}-\u{1d7ff}]/u
-const SIGN = /[\u{1d400}-\u{1d7ff}=+−∑∫∈]/gu
-/** Sentences have the others, too: lists, paths, commands. */
-const OWN_SIGN = /(?![<>|~∗])[\p{L}\p{Sm}]/gu
+  /^([A-Z]{6}\+)?(CM(MI|SY|EX|BSY)|MS[AB]M|MT(MI|SY|EX)|[a-z]?[pt]xb?(mi|sy|ex)|New[PT]XB?MI|KaTeX|[\w ]*-?Math(?!Design))/
+/** Letters that are made for them */
+const FORMULA_LETTERS = /[\u{1d400}-\u{1d7ff}]/gu
+/** Texts have the others, too, and some in such fonts: lists, paths, commands. */
+const OPERATOR = /(?![<>|~∗])\p{Sm}/u
+const SIGNS = /(?![<>|~∗])[\p{L}\p{Sm}]/gu
+const SIGNS_ANYWHERE = /[\u{1d400}-\u{1d7ff}=+−∑∫∈]/gu
 const CODE_FONT = /mono|courier|consol|typewriter|CMTT|TT\d/i
 const FUNCTION =
   /^(arg|cos|cosh|cot|cov|deg|det|diag|dim|div|exp|gcd|grad|hom|inf|ker|lim|log|max|min|mod|rank|sgn|sin|sinh|sup|tan|tanh|var)$/i
 
-/** Which belong to prose */
+/** Of prose */
 function findWords({ runs }: Line): string[] {
-  const text = runs.map((run) => (FORMULA_FONT.test(run.font) ? ' ' : run.text.replace(FORMULA_LETTER, ' '))).join('')
-  return (text.match(/[\p{scx=Han}\p{scx=Hiragana}\p{scx=Hangul}]|\p{L}{3,}/gu) ?? []).filter(
-    (word) => !FUNCTION.test(word),
-  )
+  const text = runs.map((run) => (FORMULA_FONT.test(run.font) ? ' ' : run.text.replace(FORMULA_LETTERS, ' '))).join('')
+  const words = text.match(/[\p{scx=Han}\p{scx=Hiragana}\p{scx=Hangul}]|\p{L}{3,}/gu) ?? []
+  return words.filter((word) => !FUNCTION.test(word))
 }
 
 const lengthOf = (text: string) => text.replace(/\s/g, '').length
+const count = (text: string, pattern: RegExp) => text.match(pattern)?.length ?? 0
 
-/** How many signs of it only formulas have */
+/** What formulas alone have */
+const countOwnSigns = ({ runs }: Line) =>
+  runs.reduce((sum, { text, font }) => sum + count(text, FORMULA_FONT.test(font) ? SIGNS : FORMULA_LETTERS), 0)
 const countSigns = ({ runs }: Line) =>
-  runs.reduce((sum, { text, font }) => sum + (text.match(FORMULA_FONT.test(font) ? OWN_SIGN : SIGN)?.length ?? 0), 0)
+  runs.reduce((sum, { text, font }) => sum + count(text, FORMULA_FONT.test(font) ? SIGNS : SIGNS_ANYWHERE), 0)
 
 /** Most letters belong to words, or to a program. */
 function isSentence(line: Line): boolean {
@@ -59,13 +65,14 @@ const isLevel = (a: Line, b: Line) => Math.abs(a.box.bottom - b.box.bottom) < 0.
 const neighboursOf = (lines: readonly Line[], index: number) =>
   lines.slice(Math.max(0, index - 3), index + 4).filter((line) => line !== lines[index])
 
-/** A fraction in a sentence, or the last words of a paragraph */
+/** A fraction in a sentence, or the first or last words of a paragraph */
 function belongsTo(prose: Line, line: Line): boolean {
   const size = Math.max(line.size, prose.size)
   const apart = Math.max(line.box.left - prose.box.right, prose.box.left - line.box.right)
   if (overlap(prose.box, line.box) > 0.2 * size) return apart < 0.9 * size
-  const gap = line.box.top - prose.box.bottom
-  return gap > -0.5 * size && gap < 0.6 * size && line.box.left < prose.box.left + 2
+  const isBelow = line.box.top > prose.box.top
+  const isAtEdge = isBelow ? line.box.left < prose.box.left + 2 : Math.abs(line.box.left - prose.box.left) < 2
+  return isAtEdge && overlap(prose.box, line.box) > -0.6 * size
 }
 
 /** Lines of prose, with all that stands in them */
@@ -83,20 +90,18 @@ function findProse(lines: readonly Line[]): Set<Line> {
       !neighboursOf(lines, index).some((other) => isLevel(line, other))
     if (isAlone || isAtEdge(line)) prose.add(line)
   }
-  for (const isBackwards of [false, true]) {
+  for (const order of [lines, lines.toReversed()]) {
     let last: Line | undefined
-    for (const line of isBackwards ? lines.toReversed() : lines) {
-      if (!prose.has(line) && last && (!isBackwards || overlap(last.box, line.box) > 0) && belongsTo(last, line))
-        prose.add(line)
+    for (const line of order) {
+      if (last && belongsTo(last, line)) prose.add(line)
       if (prose.has(line)) last = line
     }
   }
   return prose
 }
 
-/** Lines between two of prose, in the order in which they are drawn */
-function findCandidates(lines: readonly Line[]): Line[][] {
-  const prose = findProse(lines)
+/** What stands between two lines of prose, in the order in which they are drawn */
+function groupLines(lines: readonly Line[], prose: ReadonlySet<Line>): Line[][] {
   const groups: Line[][] = []
   let box: ViewRect | undefined
   for (const line of lines) {
@@ -110,52 +115,64 @@ function findCandidates(lines: readonly Line[]): Line[][] {
       box = line.box
     }
   }
-  // Cells of a table stand beside words.
-  const isCell = (group: readonly Line[]) =>
-    group.some((line) =>
-      neighboursOf(lines, lines.indexOf(line)).some((other) => prose.has(other) && isLevel(line, other)),
-    )
-  return groups.filter((group) => {
+  return groups
+}
+
+function findCandidates(lines: readonly Line[]): Line[][] {
+  const prose = findProse(lines)
+  // They stand beside words.
+  const isCell = (line: Line) =>
+    neighboursOf(lines, lines.indexOf(line)).some((other) => prose.has(other) && isLevel(line, other))
+  return groupLines(lines, prose).filter((group) => {
+    const text = group.map(textOf).join('')
     const signs = group.reduce((sum, line) => sum + countSigns(line), 0)
-    return signs > 1 && signs > 0.1 * lengthOf(group.map(textOf).join('')) && !isCell(group)
+    const isFormula = OPERATOR.test(text) && group.some((line) => countOwnSigns(line) > 0)
+    return isFormula && signs > Math.max(1, 0.1 * lengthOf(text)) && !group.some(isCell)
   })
 }
 
-export interface Formula {
+interface Letter {
+  readonly at: Point<'view'>
+  readonly size: number
+}
+
+/** Raised and lowered letters, fractions: what is more than a line of text */
+function isUneven(group: readonly Line[], letters: readonly Letter[]): boolean {
+  const sizes = letters.map(({ size }) => size)
+  const isStacked = (line: Line, index: number) => {
+    const next = group[index + 1]
+    return next && overlap(line.box, next.box) > 0 && !isLevel(line, next)
+  }
+  return Math.min(...sizes) < 0.85 * Math.max(...sizes) || group.some(isStacked)
+}
+
+function readLetters(page: EnginePage): Letter[] {
+  const { matrix: view } = page.view()
+  return readPageCharacters(page)
+    .filter(({ text }) => text.trim())
+    .map(({ origin, fontSize, matrix }) => ({
+      at: transformXY<'view'>(origin.x, origin.y, view),
+      size: Math.abs(fontSize) * Math.hypot(matrix[2], matrix[3]),
+    }))
+}
+
+interface Formula {
   readonly box: ViewRect
   readonly lines: readonly Line[]
 }
 
-/** Formulas that stand by themselves. As text, they would be strewn letters. */
+/** Formulas that stand by themselves, with their numbers. As text, they would be strewn letters. */
 export function findFormulas(page: EnginePage, lines: readonly Line[]): Formula[] {
   // Few documents have any.
-  const candidates = lines.some((line) => countSigns(line) > 0) ? findCandidates(lines) : []
+  const candidates = lines.some((line) => countOwnSigns(line) > 0) ? findCandidates(lines) : []
   if (candidates.length === 0) return []
+  const letters = readLetters(page)
   const { matrix: view } = page.view()
-  const letters = readPageCharacters(page).flatMap(({ text, origin, fontSize, matrix }) =>
-    text.trim()
-      ? [
-          {
-            at: transformXY<'view'>(origin.x, origin.y, view),
-            size: Math.abs(fontSize) * Math.hypot(matrix[2], matrix[3]),
-          },
-        ]
-      : [],
-  )
-  const inked = readInkBoxes(page).map(({ left, top, right, bottom }) =>
-    boundsOfPoints([transformXY<'view'>(left, top, view), transformXY<'view'>(right, bottom, view)]),
-  )
-  return candidates.flatMap((group): Formula[] => {
+  const inked = readInkBoxes(page).map((box) => transformRect(pageBoxToRect(box), view))
+  return candidates.flatMap((group) => {
     const area = unionRectList(group.map(({ box }) => box))
-    const sizes = letters.filter(({ at }) => rectContainsPoint(area, at)).map(({ size }) => size)
-    const isUneven =
-      Math.min(...sizes) < 0.85 * Math.max(...sizes) ||
-      group.some((line, index) => {
-        const next = group[index + 1]
-        return next && overlap(line.box, next.box) > 0 && Math.abs(line.box.bottom - next.box.bottom) > 0.25 * line.size
-      })
-    const words = group.flatMap(findWords).join('').length
-    if (!isUneven || words > 0.35 * group.map(textOf).join('').length) return []
+    const own = letters.filter(({ at }) => rectContainsPoint(area, at))
+    if (!isUneven(group, own)) return []
     const ink = inked.filter((box) => rectContainsPoint(area, rectCenter(box)))
     return [{ box: inflateRect(unionRectList([area, ...ink]), 2), lines: group }]
   })
