@@ -7,6 +7,7 @@ import { newId } from '@/core/values/ids'
 import { EngineDocument } from '@/engine/document'
 import { loadNodeEngine } from '@/engine/node-engine'
 import { readPlainText } from '@/engine/page-characters'
+import { eachPlacedPicture } from '@/engine/placed-pictures'
 import { samplePdf } from '@/engine/sample-pdf'
 import { readTextLines } from '@/pdf-worker/text-lines'
 import { OutOfMemory, TookTooLong } from '../files/worker-pool'
@@ -172,6 +173,24 @@ it.runIf(has.office).each(['docx', 'rtf'])('a PDF as %s has its pages, in their 
   expect(pages.map(({ size }) => size)).toEqual(SIZES)
   expect(pages[0]?.text).toContain('with its garden.')
   expect(pages[1]?.text).toBe('Signed in May Page 2')
+})
+
+it.runIf(has.office)('a Word file has pictures side by side, and letters as large as they were', async () => {
+  const pictures = [72, 400].map((x) => `q 120 0 0 80 ${x} 690 cm /I Do Q`).join(' ')
+  // Closer than any letters of 12 points fit, also much smaller ones
+  const lines = Array.from({ length: 80 }, (_, line) => `1 0 0 1 72 ${670 - line * 8} Tm (Name ${line}) Tj`).join(' ')
+  const inherited = '/MediaBox[0 0 612 792]/Resources<</Font<</F1 3 0 R>>/XObject<</I 1000 0 R>>>>'
+  const objects = {
+    1000: ['/Type/XObject/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray', '\x80'],
+  } as const
+  const file = samplePdf([{ content: `${pictures} BT /F1 12 Tf ${lines} ET` }], { inherited, objects })
+  const made = await convert('pdf', 'docx', file)
+  expect(new TextDecoder().decode(unzipSync(made)['word/document.xml'])).toContain('<w:sz w:val="24"/>')
+  const [page] = (await EngineDocument.open(await convert('docx', 'pdf', made))).pages
+  const places: number[][] = []
+  if (page) eachPlacedPicture([page], (_picture, [width, , , , x, y]) => places.push([width, x, y]))
+  const height = places[0]?.[2]
+  expect(places).toEqual([72, 400].map((x) => [expect.closeTo(120, 0), expect.closeTo(x, -1), height]))
 })
 
 /** Helvetica's digits and signs have these widths: the numbers end at one place. */

@@ -127,7 +127,7 @@ function findCandidates(lines: readonly Line[]): Line[][] {
     const text = group.map(textOf).join('')
     const signs = group.reduce((sum, line) => sum + countSigns(line), 0)
     const isFormula = OPERATOR.test(text) && group.some((line) => countOwnSigns(line) > 0)
-    return isFormula && signs > Math.max(1, 0.1 * lengthOf(text)) && !group.some(isCell)
+    return isFormula && signs > Math.max(1, 0.07 * lengthOf(text)) && !group.some(isCell)
   })
 }
 

@@ -139,13 +139,14 @@ function writeFigure({ bytes, width, height }: DrawnFigure, scale: number): stri
 /** Parts of one picture may touch: the next tab stop would be too far. */
 const NARROWEST = 1
 
-/** Each figure at its place, and smaller only where the row has no room */
+/** Each figure at its place, also where it is wider than the text, and smaller only where the page has no room */
 function writeRow({ figures, spaceAbove }: DrawnRow, page: WrittenPage, scale: number) {
   // Rounded lengths may need a little more.
-  const room = { width: page.width - page.left - page.right - 1, height: page.height - 2 * MARGIN - 16 }
+  const room = { width: page.width - 2 * MARGIN - 1, height: page.height - 2 * MARGIN - 16 }
   const start = Math.min(...figures.map(({ left }) => left))
   const width = Math.max(...figures.map((figure) => figure.left + figure.width)) - start
   const fit = Math.min(scale, room.width / width, ...figures.map(({ height }) => room.height / height))
+  const left = clamp(start, MARGIN, MARGIN + room.width - width * fit)
   const stops: string[] = []
   const content = figures.map((figure, index) => {
     const before = figures[index - 1]
@@ -154,7 +155,8 @@ function writeRow({ figures, spaceAbove }: DrawnRow, page: WrittenPage, scale: n
     return `${isApart ? '<text:tab/>' : ''}${writeFigure(figure, fit)}`
   })
   const looks: Attributes = {
-    'fo:margin-left': points(clamp(start - page.left, 0, room.width - width * fit)),
+    'fo:margin-left': points(left - page.left),
+    'fo:margin-right': points(Math.min(0, page.width - page.right - (left + width * fit) - 1)),
     'fo:margin-top': points(spaceAbove * scale ** 3),
   }
   return { looks, tabStops: element('style:tab-stops', {}, stops.join('')), content: content.join('') }

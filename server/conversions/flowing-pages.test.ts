@@ -1,0 +1,57 @@
+import { beforeAll, expect, it } from 'vitest'
+import { EngineDocument } from '@/engine/document'
+import { loadNodeEngine } from '@/engine/node-engine'
+import { samplePdf } from '@/engine/sample-pdf'
+import { readFlowingPage } from './flowing-pages'
+import { textOfParagraph } from './written-pages'
+
+beforeAll(loadNodeEngine)
+
+const OPTIONS = {
+  inherited: '/MediaBox[0 0 600 800]/Resources<</Font<</F1 3 0 R/M 1000 0 R>>/XObject<</I 1001 0 R>>>>',
+  objects: {
+    1000: '<</Type/Font/Subtype/Type1/BaseFont/CMMI10/Encoding/WinAnsiEncoding>>',
+    1001: ['/Type/XObject/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray', '\x80'],
+  },
+} as const
+
+/** Texts by their words, figures by how many stand side by side */
+async function read(content: string) {
+  const { pages } = await EngineDocument.open(samplePdf([{ content }], OPTIONS))
+  return pages
+    .flatMap((page) => readFlowingPage(page, { withFigures: true }).blocks)
+    .map((block) => (block.kind === 'text' ? textOfParagraph(block) : block.boxes.length))
+}
+
+const write = (x: number, y: number, text: string) => `/F1 12 Tf 1 0 0 1 ${x} ${y} Tm (${text}) Tj`
+/** "x", a raised 2, "= y" */
+const formula = (x: number, y: number) =>
+  `/M 12 Tf 1 0 0 1 ${x} ${y} Tm (x) Tj /F1 7 Tf 5 Ts (2) Tj 0 Ts /F1 12 Tf ( = ) Tj /M 12 Tf (y) Tj`
+
+const ABOVE = write(72, 700, 'Whoever looks at both of them sees at once that')
+const BELOW = write(72, 640, 'holds for all numbers that we know of.')
+
+it.each([
+  ['between two lines of text', `${ABOVE} ${formula(280, 670)} ${write(500, 670, '\\(3\\)')} ${BELOW}`, 1],
+  ['in a sentence', `${ABOVE} ${write(72, 670, 'the number')} ${formula(137, 670)} ${BELOW}`, 'the number x2 = y'],
+  ['that begins a paragraph', `${ABOVE} ${formula(72, 653)} ${BELOW}`, undefined],
+  ['in a table', `${ABOVE} ${write(72, 670, 'Square')} ${formula(280, 670)} ${BELOW}`, 'Square\tx2 = y'],
+  ['of chemistry', `${ABOVE} ${write(250, 670, 'H2O + CO2 = H2CO3')} ${BELOW}`, 'H2O + CO2 = H2CO3'],
+])('a formula %s is a picture only where it stands by itself', async (_name, content, between) => {
+  const blocks = await read(`BT ${content} ET`)
+  if (between === undefined) expect(blocks).not.toContain(1)
+  else expect(blocks[1]).toBe(between)
+})
+
+const picture = (x: number, y: number, width = 90, height = 90) => `q ${width} 0 0 ${height} ${x} ${y} cm /I Do Q`
+const column = (x: number) =>
+  Array.from({ length: 20 }, (_, line) => write(x, 560 - line * 14, 'these words fill the whole column')).join(' ')
+
+it.each([
+  ['in a row', `${picture(400, 600)} ${picture(72, 610)} ${picture(200, 600, 90, 60)}`, [3]],
+  ['below each other', `${picture(72, 600)} ${picture(72, 480)}`, [1, 1]],
+  ['in two columns of text', `${picture(72, 600)} ${picture(330, 600)} BT ${column(72)} ${column(330)} ET`, [1, 1]],
+])('pictures %s stay so', async (_name, content, rows) => {
+  const blocks = await read(content)
+  expect(blocks.filter((block) => typeof block === 'number')).toEqual(rows)
+})
