@@ -34,7 +34,7 @@ export interface Paragraph {
 }
 
 /** What has to be looked at: parts of the page as it is seen that stand side by side, from left to right */
-export interface FigureRow {
+interface FigureRow {
   readonly kind: 'figures'
   readonly boxes: readonly EdgeRect<'view'>[]
   readonly spaceAbove: number
