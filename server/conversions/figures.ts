@@ -17,7 +17,7 @@ import type { EnginePage } from '@/engine/page'
 import { readPageCharacters } from '@/engine/page-characters'
 import { eachPageSegment } from '@/engine/page-paths'
 import { eachPlacedPicture } from '@/engine/placed-pictures'
-import { findFormulas } from './formulas'
+import { type Formula, findFormulas } from './formulas'
 import type { Line } from './paragraphs'
 
 type ViewRect = EdgeRect<'view'>
@@ -160,28 +160,32 @@ interface Parted {
   readonly lines: readonly Line[]
 }
 
+/** The arrows of a diagram are a drawing, and its letters a formula: they are one figure, unless there is text between. */
+function joinDiagrams(drawn: readonly ViewRect[], formulas: readonly Formula[], around: readonly Line[]): ViewRect[] {
+  const diagrams = formulas.flatMap((formula) => {
+    const whole = unionRectList([formula.box, ...drawn.filter((figure) => rectsOverlap(figure, formula.box))])
+    const others = around.filter((line) => !formula.lines.includes(line))
+    return others.some((line) => rectContainsPoint(whole, rectCenter(line.box))) ? [] : [whole]
+  })
+  return merge([...drawn, ...diagrams])
+}
+
 /** Parts what has to be seen from the text around it. */
 export function partFigures(page: EnginePage, all: readonly Line[]): Parted {
-  const drawn = findFigures(page, all)
   const isOutside = (figures: readonly ViewRect[]) => (line: Line) =>
     !figures.some((figure) => rectContainsPoint(figure, rectCenter(line.box)))
+  const drawn = findFigures(page, all)
   const around = all.filter(isOutside(drawn))
   const found = findFormulas(page, around)
-  const touched = (box: ViewRect) => drawn.filter((figure) => rectsOverlap(figure, box))
-  const formulas = found.filter(({ box }) => touched(box).length === 0)
-  // The arrows of a diagram are a drawing.
-  const diagrams = found.flatMap(({ box, lines }) => {
-    const parts = touched(box)
-    const whole = unionRectList([box, ...parts])
-    const isWhole = around.every((line) => lines.includes(line) || !rectContainsPoint(whole, rectCenter(line.box)))
-    return parts.length > 0 && isWhole ? [whole] : []
-  })
-  const figures = merge([...drawn, ...diagrams])
-  const places = new Map(formulas.flatMap(({ box, lines }) => lines.map((line, index) => [line, index === 0 && box])))
+  const isDrawn = ({ box }: Formula) => drawn.some((figure) => rectsOverlap(figure, box))
+  const figures = joinDiagrams(drawn, found.filter(isDrawn), around)
+  const formulas = found.filter((formula) => !isDrawn(formula))
+  const boxes = new Map(formulas.map(({ box, lines: [first] }) => [first, box]))
+  const strewn = new Set(formulas.flatMap(({ lines }) => lines))
   const lines = all.filter(isOutside(figures)).flatMap((line) => {
-    const box = places.get(line)
-    if (box === undefined) return [line]
-    return box ? [{ ...line, runs: [], box, cells: [box], isUpright: false }] : []
+    const box = boxes.get(line)
+    if (box) return [{ ...line, runs: [], box, cells: [box], isUpright: false }]
+    return strewn.has(line) ? [] : [line]
   })
-  return { figures, formulas: new Set(formulas.map(({ box }) => box)), lines }
+  return { figures, formulas: new Set(boxes.values()), lines }
 }

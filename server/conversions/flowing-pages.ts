@@ -37,6 +37,8 @@ export interface Paragraph {
 interface FigureRow {
   readonly kind: 'figures'
   readonly boxes: readonly EdgeRect<'view'>[]
+  /** Its letters stand beside those of the text. */
+  readonly isFormula: boolean
   readonly spaceAbove: number
 }
 
@@ -198,13 +200,13 @@ export function readFlowingPage(page: EnginePage, { withFigures }: { readonly wi
     for (const row of waiting) {
       const { left, right, bottom: end } = unionRectList(row)
       if (end > box.top + rectHeight(box) / 2 || right < box.left || left > box.right) continue
-      blocks.push({ kind: 'figures', boxes: row, spaceAbove: 0 })
+      blocks.push({ kind: 'figures', boxes: row, isFormula: false, spaceAbove: 0 })
       waiting.delete(row)
     }
     const spaceAbove = Math.min(30, Math.max(0, box.top - bottom))
     bottom = box.bottom
     if (formulas?.has(paragraph[0]?.box ?? box)) {
-      blocks.push({ kind: 'figures', boxes: [box], spaceAbove })
+      blocks.push({ kind: 'figures', boxes: [box], isFormula: true, spaceAbove })
       continue
     }
     const middle = (area.left + area.right) / 2
@@ -232,6 +234,6 @@ export function readFlowingPage(page: EnginePage, { withFigures }: { readonly wi
       hanging: paragraph.length > 1 ? Math.max(0, (cells.at(-1)?.left ?? 0) - indent) : 0,
     })
   }
-  for (const boxes of waiting) blocks.push({ kind: 'figures', boxes, spaceAbove: 0 })
+  for (const boxes of waiting) blocks.push({ kind: 'figures', boxes, isFormula: false, spaceAbove: 0 })
   return { width, height, left: room.left, right: width - room.right, blocks }
 }

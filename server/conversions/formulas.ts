@@ -156,7 +156,7 @@ function readLetters(page: EnginePage): Letter[] {
     }))
 }
 
-interface Formula {
+export interface Formula {
   readonly box: ViewRect
   readonly lines: readonly Line[]
 }

@@ -14,17 +14,15 @@ import { type DrawnFigure, toPlainText, type WrittenPage } from './written-pages
 
 /** Pixels a point: 200 to the inch */
 const ZOOM = 200 / 72
-/** For formulas, whose letters stand beside those of the text */
-const FINE_ZOOM = 300 / 72
-const SMALL = 72
+const FORMULA_ZOOM = 300 / 72
 const MAX_SIDE = 3000
 /** About as many as a photo takes that is drawn anew */
 const BYTES_A_PIXEL = 2
 
-async function drawFigure(page: EnginePage, box: EdgeRect<'view'>): Promise<DrawnFigure> {
+async function drawFigure(page: EnginePage, box: EdgeRect<'view'>, finest: number): Promise<DrawnFigure> {
   const { left } = box
   const [width, height] = [rectWidth(box), rectHeight(box)]
-  const zoom = Math.min(height < SMALL ? FINE_ZOOM : ZOOM, MAX_SIDE / Math.max(width, height))
+  const zoom = Math.min(finest, MAX_SIDE / Math.max(width, height))
   const [across, down] = [Math.ceil(width * zoom), Math.ceil(height * zoom)]
   const photo = await findPhoto(page, box, across * down * BYTES_A_PIXEL)
   if (photo) return { bytes: photo, type: 'image/jpeg', left, width, height }
@@ -41,7 +39,7 @@ async function writePage(page: EnginePage, withFigures: boolean): Promise<Writte
     if (block.kind === 'text') blocks.push(block)
     else {
       const figures: DrawnFigure[] = []
-      for (const box of block.boxes) figures.push(await drawFigure(page, box))
+      for (const box of block.boxes) figures.push(await drawFigure(page, box, block.isFormula ? FORMULA_ZOOM : ZOOM))
       blocks.push({ kind: 'figures', figures, spaceAbove: block.spaceAbove })
     }
   }
