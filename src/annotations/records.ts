@@ -318,8 +318,13 @@ export const hideInFile = (place: Parameters<typeof copyAnnotationForPage>[0]): 
 
 /** A measurement of the file that takes on the scale that somebody chooses for its page. */
 export function followsPageScale(record: AnnotationRecord): record is ReferenceAnnotation {
-  const measurement = record.type === 'documentReference' ? unwrapReference(record) : undefined
-  return isMeasurementType(measurement?.type) && !measurement?.scale?.isOfDetail
+  return record.type === 'documentReference' && isMeasurementType(unwrapReference(record)?.type)
+}
+
+/** The same as a markup that does so. On a page with several drawings, it still says in which one it was measured. */
+export function asFollower(record: ReferenceAnnotation): AnnotationRecord {
+  const { scale, ...measurement } = flattenReferenceAnnotation(record)
+  return scale?.isOfDetail ? { ...measurement, scale } : measurement
 }
 
 /** Turns a markup of the file into a plain one that looks the same and can be changed freely. */

@@ -10,7 +10,7 @@ import { setWholeState } from '@/core/store/store'
 import { makePageKey } from '@/core/values/document-keys'
 import { getPageAnnotationMap, setPageAnnotations } from '@/documents/annotations/collection'
 import { canvasHistoryBookRedo, canvasHistoryBookUndo } from '@/documents/annotations/history'
-import { removePageScales, setPageScales, setPendingScaleFor } from '@/documents/store/page-scales'
+import { scaleOfMeasurement, setPageScales } from '@/documents/store/page-scales'
 import { changePageHere, setDocumentPages } from '@/documents/store/pages-slice'
 import {
   canvasPageAnnotationsCreate,
@@ -23,7 +23,7 @@ const sheet = makePageKey({ pageId: 'sheet', index: 0, documentKey })
 const plan: MeasurementScale = { id: '1', title: '1:100', factor: 100, unit: 'mm', precision: 0 }
 const drawing = (left: number, factor: number) => ({
   box: { left, right: left + 100, top: 0, bottom: 100 },
-  scale: { ...plan, factor, ...(factor !== 100 && { isOfDetail: true }) },
+  scale: { ...plan, id: `drawing at ${left}`, factor, ...(factor !== 100 && { isOfDetail: true }) },
 })
 const drawings = [drawing(0, 100), drawing(100, 10), drawing(200, 20)]
 const pageScale = { ...plan, documentId: 'doc', pageId: 'sheet' }
@@ -32,7 +32,8 @@ const line = (from: number, to: number, fields: Partial<AnnotationRecord> = {}) 
   normalizeAnnotation({ type: 'length', geometry: parseSvgPath(`M${from} 50L${to} 50`), pageId: 'sheet', ...fields })
 const measured = () =>
   Object.values(getPageAnnotationMap(getState(), sheet) ?? {}).filter(({ type }) => type !== 'documentDereference')
-const factors = () => measured().map(({ scale }) => scale?.factor)
+/** By which the user reads them */
+const factors = () => measured().map((record) => scaleOfMeasurement(getState(), record).factor)
 const only = () => measured()[0] ?? line(0, 0)
 const move = (x: number) =>
   canvasPageAnnotationsReplace(sheet, [{ before: only(), after: transformAnnotation(only(), translationMatrix(x, 0)) }])
@@ -41,34 +42,52 @@ beforeEach(() => {
   setWholeState(createLegacyRootState())
   setDocumentPages('doc', [{ id: 'sheet', index: 0, documentKey }])
   setPageScales([pageScale])
-  changePageHere('doc', 'sheet', { drawings: { drawings, isScaleChosen: false } })
+  changePageHere('doc', 'sheet', { drawings: { drawings } })
 })
 
 const OWN = { ...plan, factor: 5 }
-test.each<[string, AnnotationRecord, number | undefined]>([
-  ['in the main drawing', line(10, 60), undefined],
+const PRESET = '2a59e40b-b9b1-4fb2-940c-27282882e197'
+test.each<[string, AnnotationRecord, number]>([
+  ['in the main drawing', line(10, 60), 100],
   ['in a detail', line(110, 160), 10],
   ['from the main drawing far into a detail', line(80, 180), 10],
-  ['beside all drawings', line(310, 360), undefined],
+  ['beside all drawings', line(310, 360), 20],
   ['in its file, at a scale of its own', line(110, 160, { scale: OWN }), 5],
   ['in its file, at the scale of the page', line(110, 160, { scale: plan }), 10],
   ['on another page', line(110, 160, { pageId: 'other', scale: OWN }), 10],
-  ['by a preset', line(110, 160, { scaleId: 'preset' }), undefined],
+  ['by a preset', line(110, 160, { scaleId: PRESET }), 50],
 ])('what was measured %s', async (_, markup, factor) => {
   await canvasPageAnnotationsPaste(sheet, markup, 'me')
   expect(factors()).toEqual([factor])
 })
 
-test('a measurement takes the scale of the drawing that it comes to, also by undo and redo', async () => {
+test('a measurement takes the scale of the drawing that it comes to, and keeps it beside all, also by undo and redo', async () => {
   await canvasPageAnnotationsCreate(sheet, line(110, 160))
   await move(100)
   expect(factors()).toEqual([20])
   await move(-200)
-  expect(factors()).toEqual([undefined])
+  expect(factors()).toEqual([100])
   await canvasHistoryBookUndo(documentKey)
   expect(factors()).toEqual([20])
   await canvasHistoryBookRedo(documentKey)
-  expect(factors()).toEqual([undefined])
+  await move(500)
+  expect(factors()).toEqual([100])
+  await canvasPageAnnotationsPaste(sheet, only(), 'me')
+  expect(factors()).toEqual([100, 100])
+})
+
+test('a copy on a page without drawings keeps its number until that has a scale', async () => {
+  setDocumentPages('doc', [{ id: 'blank', index: 1, documentKey }])
+  const blank = makePageKey({ pageId: 'blank', index: 1, documentKey })
+  const copied = async () => {
+    await canvasPageAnnotationsPaste(blank, line(110, 160, { scale: { ...plan, factor: 10, isOfDetail: true } }), 'me')
+    return Object.values(getPageAnnotationMap(getState(), blank) ?? {}).map(
+      (record) => scaleOfMeasurement(getState(), record).factor,
+    )
+  }
+  expect(await copied()).toEqual([10])
+  setPageScales([{ ...pageScale, pageId: 'blank', factor: 7 }])
+  expect(await copied()).toEqual([10, 7])
 })
 
 test('so does one of the file, which comes back by undo', async () => {
@@ -89,27 +108,17 @@ test('so does one of the file, which comes back by undo', async () => {
   expect(shown()).toEqual([10])
 })
 
-test.each([
-  ['on the page', () => setPageScales([{ ...pageScale, isChosen: true }])],
-  ['before the file was saved', () => changePageHere('doc', 'sheet', { drawings: { drawings, isScaleChosen: true } })],
-  [
-    'for the first measurement',
-    () => {
-      removePageScales(['sheet'])
-      setPendingScaleFor(sheet, plan)
-    },
-  ],
-])('a scale that was chosen %s holds for what is new, and details keep what they have', async (_, choose) => {
-  await canvasPageAnnotationsCreate(sheet, line(110, 160))
-  choose()
-  await canvasPageAnnotationsCreate(sheet, line(120, 170))
-  expect(factors()).toEqual([10, undefined])
+test('a scale that is chosen for the page holds for all drawings in their proportions, also for what was measured', async () => {
+  await canvasPageAnnotationsCreate(sheet, [line(10, 60), line(110, 160)])
+  setPageScales([{ ...pageScale, factor: 50, isChosen: true }])
+  await canvasPageAnnotationsCreate(sheet, line(210, 260))
+  expect(factors()).toEqual([50, 5, 10])
 })
 
-test('what stays in its drawing stays as it was measured', async () => {
-  setPageScales([{ ...pageScale, isChosen: true }])
-  await canvasPageAnnotationsCreate(sheet, line(110, 140))
-  setPageScales([pageScale])
+test('what earlier versions measured by the page stays as it was', async () => {
+  const markup = line(110, 140)
+  setWholeState(setPageAnnotations(getState(), sheet, { [markup.id]: markup }))
+  setPageScales([{ ...pageScale, factor: 10, isChosen: true }])
   await move(20)
-  expect(factors()).toEqual([undefined])
+  expect(factors()).toEqual([10])
 })

@@ -1,31 +1,64 @@
 import { isMeasurementType } from '@/annotations/kinds'
+import type { MeasurementScale, PageDrawings } from '@/annotations/measurement/scales'
+import { drawingAt, isSameRatio } from '@/annotations/measurement/sheet-scales'
 import { type AnnotationRecord, flattenIfReference, unwrapReference } from '@/annotations/records'
+import type { Point } from '@/core/geometry/points'
+import { rectContainsPoint } from '@/core/geometry/rectangles'
 import { getState } from '@/core/store/access'
 import type { AnnotationChange } from '@/documents/annotations/history'
-import { findDetailScale, getPageDrawings, isScaleChosen } from '@/documents/store/page-drawings'
-import { getPageScale } from '@/documents/store/page-scales'
+import { asDetailScale, getPageDrawings, middleOfMarkup } from '@/documents/store/page-drawings'
+import { getPageScale, scaleOfMeasurement } from '@/documents/store/page-scales'
 
 const isShownMeasurement = (record: AnnotationRecord) =>
   record.type !== 'documentDereference' && isMeasurementType(unwrapReference(record)?.type)
 
+type Drawings = PageDrawings['drawings']
+
+const drawingAround = (drawings: Drawings, place: Point) =>
+  drawings.findLast(({ box }) => rectContainsPoint(box, place))
+
+/** Copies of a page have the same drawings. Earlier versions didn't say in which one something was measured. */
+const drawingOf = (drawings: Drawings, scale: MeasurementScale | undefined, middle: Point) => {
+  const alike = scale?.isOfDetail ? drawings.filter((drawing) => isSameRatio(drawing.scale, scale)) : []
+  return alike.find((drawing) => drawing.scale.id === scale?.id) ?? drawingAt(alike, middle)
+}
+
 /**
- * What is measured in a drawing with a scale of its own gets that one, and takes the scale of where it lies when it comes
- * to another drawing. What stays in its drawing stays as it is.
+ * On a page with several drawings, a measurement says by which scale it was measured. It keeps that until it lies in
+ * another drawing.
  */
 export function withDetailScale(change: AnnotationChange): AnnotationChange {
   const { before, after } = change
+  if (!after || !isShownMeasurement(after.annotation)) return change
+  const { pageId } = after.pageKey
   const state = getState()
-  if (!after || !isShownMeasurement(after.annotation) || !getPageDrawings(state, after.pageKey.pageId)) return change
-  const { pageKey } = after
-  const { pageId } = pageKey
-  const { scale: brought, ...measurement } = flattenIfReference(after.annotation)
-  const own = after.annotation.pageId === pageId ? brought : undefined
+  const { scale: own, scaleId } = unwrapReference(after.annotation) ?? {}
+  const withScale = (scale: MeasurementScale | undefined): AnnotationChange => {
+    const { scale: _own, ...measurement } = flattenIfReference(after.annotation)
+    return { ...change, after: { ...after, annotation: { ...measurement, pageId, ...(scale && { scale }) } } }
+  }
+
+  const { drawings } = getPageDrawings(state, pageId) ?? {}
+  if (!drawings) {
+    const isFromSheet = own?.isOfDetail && after.annotation.pageId !== pageId
+    if (!isFromSheet) return change
+    // Where nobody has said another scale, the number stays.
+    const ofPage = getPageScale(state, pageId)
+    return withScale(
+      ofPage && !ofPage.isImplicit ? undefined : asDetailScale(scaleOfMeasurement(state, after.annotation)),
+    )
+  }
   // In files, each measurement says the scale of its page, too.
-  const isOther = own && !own.isOfDetail && own.factor !== getPageScale(state, pageId)?.factor
-  if (measurement.scaleId || isOther) return change
-  const found = findDetailScale(state, pageKey, after.annotation)
-  const isInPlace = before?.pageKey.pageId === pageId && findDetailScale(state, pageKey, before.annotation) === found
-  if (isInPlace) return change
-  const scale = own?.isOfDetail || !isScaleChosen(state, pageKey) ? found : undefined
-  return { ...change, after: { ...after, annotation: { ...measurement, pageId, ...(scale && { scale }) } } }
+  const isOther =
+    own &&
+    !own.isOfDetail &&
+    after.annotation.pageId === pageId &&
+    !drawings.some(({ scale }) => isSameRatio(scale, own))
+  if (scaleId || isOther) return change
+  const middle = middleOfMarkup(after.annotation)
+  const around = drawingAround(drawings, middle)
+  const isKnownHere = before?.pageKey.pageId === pageId
+  if (isKnownHere && (!around || around === drawingAround(drawings, middleOfMarkup(before.annotation)))) return change
+  const drawing = around ?? drawingOf(drawings, own, middle) ?? drawingAt(drawings, middle)
+  return withScale(drawing && asDetailScale(drawing.scale))
 }

@@ -1,5 +1,6 @@
 import type { EdgeRect } from '@/core/geometry/rectangles'
 import { formatDecimals } from '@/core/values/number-format'
+import { roundToDigits } from '@/core/values/numbers'
 import {
   convertLength,
   formatFractional,
@@ -35,8 +36,13 @@ export interface MeasurementScale extends Partial<Calibration> {
   readonly category?: ScaleCategory
   /** One of the two 1:1 scales that hold where nobody chose any. */
   readonly isImplicit?: boolean
-  /** Of a drawing that has another scale than the rest of its page, and keeps it when the page gets a new one. */
+  /**
+   * In a measurement: of its drawing, one of several on its page, as their file has it. Once a user gives the page a scale,
+   * it follows. In a drawing: it isn't that of the page.
+   */
   readonly isOfDetail?: boolean
+  /** Of a drawing that a user calibrated before the file was saved: it stays when others are given another one. */
+  readonly isCalibrated?: boolean
   /** The layer that a scale of a PDF file belongs to. */
   readonly layer?: string
   readonly displayUnit?: UnitId
@@ -45,9 +51,12 @@ export interface MeasurementScale extends Partial<Calibration> {
 /** What a page's file says of the drawings on it. */
 export interface PageDrawings {
   /** Where they overlap, the last one holds. */
-  readonly drawings: readonly { readonly box: EdgeRect; readonly scale: MeasurementScale }[]
-  /** The page's main scale is one that a user chose before the file was saved. */
-  readonly isScaleChosen: boolean
+  readonly drawings: readonly {
+    readonly box: EdgeRect
+    readonly scale: MeasurementScale
+    /** The file itself names the unit. */
+    readonly hasUnit?: boolean
+  }[]
 }
 
 export const hasDetails = ({ drawings }: PageDrawings): boolean => drawings.some(({ scale }) => scale.isOfDetail)
@@ -206,6 +215,12 @@ export const applyToNumber = ({ factor, pointsPerUnit = 1, unit }: LengthScale, 
 /** The way back: a length in the world as one on the page. */
 export const revertToNumber = ({ factor, pointsPerUnit = 1, unit }: LengthScale, value: number): number =>
   unitToPsp(value, unit) / factor / pointsPerUnit
+
+/** Files have seven digits of 1:100, and an area is told with more. */
+export function withoutFileRounding(factor: number, digits = 5, tolerance = 1e-6): number {
+  const plain = roundToDigits(factor, digits)
+  return Math.abs(factor / plain - 1) < tolerance ? plain : factor
+}
 
 interface ScaleAuthor {
   readonly firstName?: string | null

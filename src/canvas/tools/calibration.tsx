@@ -1,15 +1,17 @@
 import { useEffect } from 'react'
 import { getMeasurementUnit } from '@/account/settings'
-import { pspToUnit, type UnitId } from '@/annotations/measurement/units'
+import { pspToUnit } from '@/annotations/measurement/units'
 import type { AnnotationRecord } from '@/annotations/records'
 import { PAN_TOOL } from '@/annotations/tool-catalogue'
 import { pointsToPath } from '@/core/geometry/path-commands'
+import type { Point } from '@/core/geometry/points'
 import { pathToPoints } from '@/core/geometry/polygons'
 import { polylineLength } from '@/core/geometry/polylines'
 import { dispatch, getState, useStoreSelector } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
 import { roundToDigits } from '@/core/values/numbers'
-import { openScaleBanner } from '@/sync/annotation-intents/scale-banner'
+import { middleOfMarkup } from '@/documents/store/page-drawings'
+import { openScaleBanner, type ScaleBanner } from '@/sync/annotation-intents/scale-banner'
 import { forgetMessage, messageInfo } from '@/ui/toasts/toasts-slice'
 import { snapValueOf } from '../interaction/snapping/snap-result'
 import { selectCurrentTool, selectCurrentToolRecord, selectPreviousTool, setCurrentTool } from '../toolbox/current-tool'
@@ -20,10 +22,12 @@ import { Creation, type Drawn, MIN_DRAG, mapDrawn, useCreation } from './creatio
 import { snapDragPath } from './lines'
 import { type PageToolProps, usePageTool } from './tool-base'
 
-/** A length on the paper, in points, and the page where it was traced */
+/** A length on the paper, in points, and where it was traced */
 interface TracedLength {
   readonly length: number
   readonly pageId: string
+  /** Its middle */
+  readonly place: Point
 }
 
 interface CalibrationRequest {
@@ -78,16 +82,16 @@ export function toolBefore(): string {
 }
 
 /** As a number that can be typed, in the user's unit; nothing for what is too short to have one */
-export function toTypedLength(points: number): { readonly value: number; readonly unit: UnitId } | undefined {
+export function toTypedLength({ length, place }: TracedLength): ScaleBanner['prefill'] {
   const unit = getMeasurementUnit(getState())
-  const value = roundToDigits(pspToUnit(points, unit))
-  return value > 0 ? { value, unit } : undefined
+  const value = roundToDigits(pspToUnit(length, unit))
+  return value > 0 ? { value, unit, place } : undefined
 }
 
 function answer(traced: TracedLength): void {
   const asked = takeRequest()
   if (asked) return void asked.onMeasured(traced)
-  const prefill = toTypedLength(traced.length)
+  const prefill = toTypedLength(traced)
   openScaleBanner({
     pageId: traced.pageId,
     ...(prefill && { prefill }),
@@ -119,7 +123,7 @@ export function CalibrationTool(page: PageToolProps) {
         page.onUsed?.(used.tool, { pageKey: page.pageId })
         const { pointsPerUnit = 1 } = page.dimensions
         const length = polylineLength(pathToPoints(line.geometry ?? [])) * pointsPerUnit
-        answer({ length, pageId: page.pageId.pageId })
+        answer({ length, pageId: page.pageId.pageId, place: middleOfMarkup(line) })
       },
       // A stray click or two fingers that zoom end no calibration: only another tool does.
       cancel: () => creation.setCreation(null),

@@ -19,7 +19,7 @@ import { toArray } from '@/core/values/lists'
 import { getAnnotation, nextZOrder } from '@/documents/annotations/collection'
 import { canvasPageSelectionSet } from '@/documents/annotations/selection'
 import { hasWorkInHand } from '@/documents/annotations/unfinished-work'
-import { findDetailScale, isScaleChosen } from '@/documents/store/page-drawings'
+import { findDetailScale } from '@/documents/store/page-drawings'
 import { getPageScale, getPendingOrDefaultScale, resolveScale } from '@/documents/store/page-scales'
 import {
   canvasPageAnnotationsCreate,
@@ -281,7 +281,7 @@ const selectLiveScale =
   (pageKey: PageKey, annotation: AnnotationRecord) =>
   (state: RootState): MeasurementScale | undefined => {
     if (!isMeasurementAnnotation(annotation)) return undefined
-    const detail = isScaleChosen(state, pageKey) ? undefined : findDetailScale(state, pageKey, annotation)
+    const detail = findDetailScale(state, pageKey.pageId, annotation)
     if (detail) return detail
     const choice = getPageScale(state, pageKey.pageId) ? null : getPendingOrDefaultScale(pageKey)(state)
     if (!choice) return undefined

@@ -281,6 +281,17 @@ export function memoizeLast<Args extends unknown[], T>(
   })
 }
 
+/** Keeps the result for each two records, as long as both are there. */
+export function memoizePairs<A extends object, B extends object, T>(fn: (a: A, b: B) => T): (a: A, b: B) => T {
+  const results = new WeakMap<A, WeakMap<B, { readonly result: T }>>()
+  return (a, b) => {
+    const ofFirst = results.get(a) ?? new WeakMap<B, { readonly result: T }>()
+    const kept = ofFirst.get(b) ?? { result: fn(a, b) }
+    results.set(a, ofFirst.set(b, kept))
+    return kept.result
+  }
+}
+
 /** Applies the functions one after another, each to the result of the one before. @public */
 export async function promisePipe<Start, End = Start>(
   steps: readonly ((value: never) => unknown)[],

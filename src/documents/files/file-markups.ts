@@ -2,6 +2,7 @@ import { withoutMeasuredText } from '@/annotations/measurement/measured-texts'
 import { parseAnnotation } from '@/annotations/parse-record'
 import {
   type AnnotationRecord,
+  asFollower,
   flattenReferenceAnnotation,
   followsPageScale,
   isReferenceAnnotation,
@@ -180,8 +181,7 @@ export const withPageScale =
   (state: RootState, pageId: string) =>
   (record: AnnotationRecord): readonly AnnotationRecord[] => {
     if (!followsPageScale(record) || !getPageScale(state, pageId)?.isChosen) return [record]
-    const { scale: _own, ...measurement } = flattenReferenceAnnotation(record)
-    return [measurement, makeDereference(record, pageId, record.userId)]
+    return [asFollower(record), makeDereference(record, pageId, record.userId)]
   }
 
 /** Adds the markups that the file of a page holds, once. Neither the server nor the undo history hears of them. */

@@ -35,12 +35,12 @@ interface Calibrations {
 
 export const putCalibration = httpPut(calibrationPath)
 
-type AnyScale = MeasurementScale & Pick<PageScale, 'isChosen'>
+type AnyScale = MeasurementScale & Pick<PageScale, 'isChosen' | 'sheet'>
 
 /** Also of a scale that is known by its factor only, as what files bring along. */
 export function calibrationOf(scale: AnyScale): CalibrationRecord {
-  const { isImplicit, isChosen = false } = scale
-  return toApiCalibration({ ...normalizeScaleSettings(scale), isImplicit, isChosen })
+  const { isImplicit, isChosen = false, sheet } = scale
+  return toApiCalibration({ ...normalizeScaleSettings(scale), isImplicit, isChosen, ...(sheet && { sheet }) })
 }
 
 /** Gives the server the scale of a page. */

@@ -7,8 +7,10 @@ import {
   METRIC_IDENTITY,
   type MeasurementScale,
   PAGE_SCALE_STORE_KEY,
+  type PageDrawings,
   scaleFactor,
 } from '@/annotations/measurement/scales'
+import { type SheetScales, scaleOfDrawing, spreadScale } from '@/annotations/measurement/sheet-scales'
 import {
   convertLength,
   decimalEquivalentUnit,
@@ -20,6 +22,7 @@ import {
   type UnitId,
 } from '@/annotations/measurement/units'
 import type { AnnotationRecord } from '@/annotations/records'
+import { memoizePairs } from '@/core/async/calls'
 import { registerStartValue } from '@/core/store/intents'
 import type { RootState } from '@/core/store/root-state'
 import { defineStore } from '@/core/store/slices'
@@ -53,6 +56,8 @@ export interface PageScale extends ScaleChoice {
   readonly pageId: string
   /** By a user, and not by the file: then the file's own measurements follow it, too. */
   readonly isChosen?: boolean
+  /** On a page with several drawings */
+  readonly sheet?: SheetScales | undefined
   readonly rowVersion?: unknown
 }
 
@@ -142,13 +147,30 @@ export function inUnitsOfPage<Scale extends MeasurementScale>(
   return found as Scale
 }
 
+function mainScale(state: RootState, pageId: string | undefined): MeasurementScale | undefined {
+  const scale = getPageScale(state, pageId)
+  return scale?.sheet ? (scaleOfDrawing(scale, scale.sheet.largest) ?? scale) : scale
+}
+
 /** A preset that the markup names, else the page's scale, else 1:1. */
 export const resolveScale = (state: RootState, place?: ScalePlace, scaleId?: string | null): MeasurementScale =>
   inUnitsOfPage(
     state,
     place?.pageId,
-    getPresetScale(scaleId) ?? getPageScale(state, place?.pageId) ?? defaultIdentityScale(state),
+    getPresetScale(scaleId) ?? mainScale(state, place?.pageId) ?? defaultIdentityScale(state),
   )
+
+const withSheet = memoizePairs((scale: PageScale, { drawings }: PageDrawings) => ({
+  ...scale,
+  sheet: spreadScale(drawings, { scale }),
+}))
+
+/** The page's scale with what it means for each drawing there. Where those weren't known when it was chosen, they are now. */
+export function getSheetScale(state: RootState, pageId: string | undefined): PageScale | undefined {
+  const scale = getPageScale(state, pageId)
+  const drawings = pageId ? getPageById(pageId)(state)?.drawings : undefined
+  return scale?.isChosen && !scale.sheet && drawings ? withSheet(scale, drawings) : scale
+}
 
 /** Depths are given as the page is measured. Where nobody has said how, or not in a unit for depths, the user's own holds. */
 export function getUsualDepthUnit(state: RootState, pageId: string | undefined): UnitId {
@@ -159,13 +181,16 @@ export function getUsualDepthUnit(state: RootState, pageId: string | undefined):
 type Measurement = Pick<Partial<AnnotationRecord>, 'pageId' | 'scaleId' | 'scale'>
 
 /**
- * What was measured in a file brings its scale along, and follows the page once a user has chosen a scale for that. In
- * a drawing with a scale of its own, it keeps that one.
+ * What was measured in a file brings its scale along, and follows the page once a user has chosen a scale for that: on
+ * a page with several drawings, as its own one does.
  */
-export const scaleOfMeasurement = (state: RootState, { pageId, scaleId, scale }: Measurement): MeasurementScale =>
-  scale && (scale.isOfDetail || !getPageScale(state, pageId)?.isChosen)
-    ? inUnitsOfPage(state, pageId, scale)
-    : resolveScale(state, { pageId }, scaleId)
+export function scaleOfMeasurement(state: RootState, { pageId, scaleId, scale }: Measurement): MeasurementScale {
+  if (!scale || (!scale.isOfDetail && getPageScale(state, pageId)?.isChosen)) {
+    return resolveScale(state, { pageId }, scaleId)
+  }
+  const sheet = scale.isOfDetail ? getSheetScale(state, pageId) : undefined
+  return inUnitsOfPage(state, pageId, (sheet && scaleOfDrawing(sheet, scale)) ?? scale)
+}
 
 export function getBookScale(
   state: RootState,
@@ -363,6 +388,7 @@ export interface CalibrationRecord {
   readonly displayUnit?: string
   readonly isImplicit?: boolean
   readonly isChosen?: boolean
+  readonly sheet?: SheetScales | undefined
 }
 
 /** The fields of a page's scale that a calibration says. */
@@ -387,6 +413,7 @@ export interface CalibrationInput {
   readonly displayUnit?: UnitId
   readonly isImplicit?: boolean
   readonly isChosen?: boolean
+  readonly sheet?: SheetScales | undefined
 }
 
 /** Files may measure without a unit. */

@@ -1,10 +1,11 @@
 import { beforeAll, describe, expect, it } from 'vitest'
 import { IMPERIAL_IDENTITY, METRIC_IDENTITY, type MeasurementScale } from '@/annotations/measurement/scales'
+import { type ScaleOfPage, spreadScale } from '@/annotations/measurement/sheet-scales'
 import { EngineDocument } from '@/engine/document'
 import { loadNodeEngine } from '@/engine/node-engine'
-import { name } from '@/engine/objects/values'
+import { name, type PdfFields } from '@/engine/objects/values'
 import { samplePdf } from '@/engine/sample-pdf'
-import { getPageDrawings, readPageMeasurementScale, setPageViewport } from './measure-dictionaries'
+import { getPageDrawings, measureDictionary, readPageMeasurementScale, setPageViewport } from './measure-dictionaries'
 import { readPdfAnnotation } from './reading'
 
 beforeAll(loadNodeEngine)
@@ -39,33 +40,53 @@ describe('the scale of a page', () => {
     expect(kinds).toEqual(['GEO', 'RL'])
   })
 
-  it('leaves details the scales that they have, and what was measured there', async () => {
+  it('holds for its drawings in their proportions, and for what was measured there', async () => {
     const part = (box: string, factor: number) =>
       `<</Type/Viewport/BBox[${box}]/Measure<</Type/Measure/X[<</U(mm)/C ${(factor * 25.4) / 72}>>]>>>>`
-    const document = await withScale(PLAN, part('0 0 200 200', 100) + part('0 210 90 290', 10) + MAP)
-    const factorsOf = () =>
-      document
-        .page(0)
-        .dictionary.dictionaries('VP')
-        .map((viewport) => viewport.dictionary('Measure')?.dictionaries('X')[0]?.number('C'))
-    const expected = [undefined, expect.closeTo((50 * 0.0254) / 72), expect.closeTo((10 * 25.4) / 72)]
-    expect(factorsOf()).toEqual(expected)
-    expect(getPageDrawings(document, 0).drawings.filter(({ scale }) => scale.isOfDetail)).toMatchObject([
-      { scale: { factor: expect.closeTo(10) } },
-    ])
-    setPageViewport(document, 0, { ...PLAN, title: 'again' })
-    expect(factorsOf()).toEqual(expected)
+    const open = () =>
+      EngineDocument.open(
+        samplePdf([
+          { entries: `/VP[${part('0 0 200 200', 100) + part('0 210 90 290', 10) + part('99 210 200 290', 20) + MAP}]` },
+        ]),
+      )
+    const factorsOf = (document: EngineDocument) =>
+      getPageDrawings(document, 0).drawings.map(({ scale }) => Number(scale.factor.toFixed(4)))
+    const saved = async (document: EngineDocument, scale: ScaleOfPage) => {
+      setPageViewport(document, 0, scale)
+      return EngineDocument.open(document.save())
+    }
+    const document = await saved(await open(), PLAN)
+    expect(factorsOf(document)).toEqual([50, 5, 10])
+    const subtypes = document
+      .page(0)
+      .dictionary.dictionaries('VP')
+      .map((viewport) => viewport.dictionary('Measure')?.name('Subtype'))
+    expect(subtypes).toEqual(['RL', 'RL', 'RL', 'GEO'])
 
-    const measured = async (y: number, factor: number) => {
-      const line = document.objects.add({
+    // One that was calibrated stays, also when another one gets a scale in the saved copy.
+    const { drawings } = getPageDrawings(document, 0)
+    const calibrated = { ...PLAN, factor: 8 }
+    const sheet = spreadScale(drawings, { scale: calibrated, place: { x: 50, y: 250 } })
+    const again = await saved(document, { ...calibrated, sheet })
+    expect(factorsOf(again)).toEqual([80, 8, 16])
+    expect(factorsOf(await saved(again, PLAN))).toEqual([50, 8, 10])
+
+    const measured = async (y: number, factor: number, more: PdfFields = {}) => {
+      const line = again.objects.add({
         Subtype: name('Line'),
         L: [10, y, 60, y],
         Rect: [10, y, 60, y + 1],
-        Measure: { X: [{ U: 'mm', C: (factor * 25.4) / 72 }] },
+        Measure: { X: [{ U: 'mm', C: (factor * 25.4) / 72 }], ...more },
       })
-      return (await readPdfAnnotation(document, line, 0))?.scale?.isOfDetail ?? false
+      return (await readPdfAnnotation(again, line, 0))?.scale
     }
-    expect([await measured(250, 10), await measured(250, 50), await measured(50, 10)]).toEqual([true, false, false])
+    expect(await measured(250, 8)).toMatchObject({ id: 'drawing 1', isOfDetail: true })
+    expect((await measured(250, 30))?.isOfDetail).toBeUndefined()
+    // Laid beside its drawing
+    expect(await measured(50, 16, measureDictionary({ ...PLAN, id: 'drawing 2', factor: 16 }))).toMatchObject({
+      id: 'drawing 2',
+      factor: expect.closeTo(16),
+    })
   })
 
   describe('of a sheet on which drawings were laid out without naming a unit', () => {
@@ -97,16 +118,19 @@ describe('the scale of a page', () => {
       expect(readPageMeasurementScale(await open(...parts), 0)).toMatchObject(scale)
     })
 
-    it('is replaced by a chosen one, twice, while its details stay', async () => {
+    it('is replaced by a chosen one, twice, and its details follow', async () => {
       const document = await open(paper, part('9 9 199 199', 100 * MM), part('9 200 99 280', 10 * MM))
-      const look = () => {
-        const { drawings, isScaleChosen } = getPageDrawings(document, 0)
-        return [isScaleChosen, ...drawings.map(({ scale }) => [scale.factor, scale.isOfDetail])]
-      }
-      expect(look()).toEqual([false, [100, undefined], [10, true]])
+      const look = () => getPageDrawings(document, 0).drawings.map(({ scale }) => [scale.factor, scale.isOfDetail])
+      expect(look()).toEqual([
+        [100, undefined],
+        [10, true],
+      ])
       for (const factor of [50, 20]) {
         setPageViewport(document, 0, { ...PLAN, factor })
-        expect(look()).toEqual([true, [factor, undefined], [10, true]])
+        expect(look()).toEqual([
+          [factor, undefined],
+          [factor / 10, true],
+        ])
       }
     })
   })

@@ -1,10 +1,24 @@
 // Scales as PDF files hold them: a "Measure" dictionary on a measurement, and one on the page for everything else that
 // is measured there.
 
-import { formatScaleRatioLabel, type MeasurementScale, type PageDrawings } from '@/annotations/measurement/scales'
+import {
+  formatScaleRatioLabel,
+  hasDetails,
+  type MeasurementScale,
+  type PageDrawings,
+  withoutFileRounding,
+} from '@/annotations/measurement/scales'
+import {
+  drawingAt,
+  isSameRatio,
+  largestOf,
+  type ScaleOfPage,
+  scaleOfDrawing,
+  spreadScale,
+} from '@/annotations/measurement/sheet-scales'
 import { isMeasurementUnit, isUnitless, pspToUnit, type UnitId } from '@/annotations/measurement/units'
-import { type EdgeRect, rectArea, rectCenter, rectContainsPoint } from '@/core/geometry/rectangles'
-import { roundTo, roundToDigits } from '@/core/values/numbers'
+import { type EdgeRect, rectCenter, rectContainsPoint } from '@/core/geometry/rectangles'
+import { roundTo } from '@/core/values/numbers'
 import type { EngineDocument } from '@/engine/document'
 import { name, type PdfDictionary, type PdfFields, type PdfInput } from '@/engine/objects/values'
 import type { EnginePage } from '@/engine/page'
@@ -44,7 +58,7 @@ function lengthFormats({ factor, pointsPerUnit = 1, unit, precision }: Measureme
 const decimalUnit = (unit: UnitId) => (unit === 'fractional_in' ? 'in' : unit === 'fractional_ft_in' ? 'ft' : unit)
 
 export function measureDictionary(scale: MeasurementScale): PdfFields {
-  const { id, title, factor, unit, precision, isImplicit } = scale
+  const { id, title, factor, unit, precision, isImplicit, isCalibrated } = scale
   const lengths = lengthFormats(scale)
   const decimals = { F: name('D'), D: 10 ** Math.min(precision, 4) }
   return {
@@ -62,6 +76,7 @@ export function measureDictionary(scale: MeasurementScale): PdfFields {
       Unit: unit,
       Precision: precision,
       Implicit: isImplicit === true,
+      ...(isCalibrated && { Calibrated: true }),
     },
   }
 }
@@ -82,18 +97,13 @@ function readOwnScale(scale: PdfDictionary | undefined): MeasurementScale | unde
     precision: scale.number('Precision') ?? 2,
     category: 'custom',
     isImplicit: scale.boolean('Implicit') === true,
+    ...(scale.boolean('Calibrated') && { isCalibrated: true }),
   }
 }
 
 const UNIT_SYMBOLS: Readonly<Record<string, UnitId>> = { "'": 'ft', '′': 'ft', '"': 'in', '″': 'in' }
 
 const isFraction = (format: PdfDictionary | undefined) => (format?.name('F') ?? format?.text('F')) === 'F'
-
-/** Files have seven digits of 1:100, and an area is told with more. */
-function withoutFileRounding(factor: number, digits = 5, tolerance = 1e-6): number {
-  const plain = roundToDigits(factor, digits)
-  return Math.abs(factor / plain - 1) < tolerance ? plain : factor
-}
 
 /** The scale that another program wrote, from the way in which it shows lengths. */
 function readNumberFormats(measure: PdfDictionary, page: EnginePage, sheet = findSheet(page)): MeasurementScale | null {
@@ -154,12 +164,6 @@ function readParts(page: EnginePage): PagePart[] {
   })
 }
 
-const largestOf = <Part extends PagePart>(parts: readonly Part[]): Part | undefined =>
-  parts.reduce<Part | undefined>(
-    (best, next) => (best && rectArea(best.box) >= rectArea(next.box) ? best : next),
-    undefined,
-  )
-
 /** The paper on which drawings were laid out. It is a part of the page like them, but nobody wants to measure it. */
 interface Sheet {
   readonly viewport: PdfDictionary
@@ -200,29 +204,32 @@ function readScaledParts(page: EnginePage): ScaledPart[] {
 /** Of several scales on one page, that of the largest part. */
 const mainScale = (parts: readonly ScaledPart[]): MeasurementScale | null => largestOf(parts)?.scale ?? null
 
-/** Files round their factors. */
-const isSameRatio = (a: MeasurementScale, b: MeasurementScale) => Math.abs(a.factor / b.factor - 1) < 0.01
-
-/** The parts that are drawn at another scale than the page. */
-function readDetails(page: EnginePage): ScaledPart[] {
-  const parts = readScaledParts(page)
-  const main = mainScale(parts)
-  return main ? parts.filter(({ scale }) => !isSameRatio(scale, main)) : []
-}
-
 export const readPageMeasurementScale = (document: EngineDocument, pageIndex: number): MeasurementScale | null =>
   mainScale(readScaledParts(document.page(pageIndex)))
 
-export function getPageDrawings(document: EngineDocument, pageIndex: number): PageDrawings {
-  const parts = readScaledParts(document.page(pageIndex))
+function drawingsOf(parts: readonly ScaledPart[]): PageDrawings['drawings'] {
   const main = largestOf(parts)
-  if (!main) return { drawings: [], isScaleChosen: false }
-  const drawings = parts.map(({ box, scale }) => {
+  if (!main) return []
+  return parts.map(({ box, scale, unitless }, index) => {
     const { scale: found } = [main, ...parts].find((part) => isSameRatio(part.scale, scale)) ?? main
-    return { box, scale: found === main.scale ? found : { ...found, isOfDetail: true } }
+    const { isCalibrated } = scale
+    return {
+      box,
+      // Drawings of one scale may get several later: what was measured knows its own by this.
+      scale: {
+        ...found,
+        id: `drawing ${index}`,
+        ...(found !== main.scale && { isOfDetail: true }),
+        ...(isCalibrated && { isCalibrated }),
+      },
+      ...(unitless === undefined && { hasUnit: true }),
+    }
   })
-  return { drawings, isScaleChosen: main.viewport.dictionary('Measure')?.has(PRIVATE_KEYS.scale) === true }
 }
+
+export const getPageDrawings = (document: EngineDocument, pageIndex: number): PageDrawings => ({
+  drawings: drawingsOf(readScaledParts(document.page(pageIndex))),
+})
 
 interface AnnotationPlace {
   readonly document: EngineDocument
@@ -244,23 +251,47 @@ export function readMeasuredScale({
   // Earlier versions kept pages without their units.
   const scale = own && pointsPerUnit !== 1 ? { ...own, pointsPerUnit } : own
   if (!scale || !page.dictionary.has('VP')) return scale
-  const isOfDetail = readDetails(page).some(
-    (detail) => rectContainsPoint(detail.box, rectCenter(bounds)) && isSameRatio(scale, detail.scale),
-  )
-  return isOfDetail ? { ...scale, isOfDetail } : scale
+  const drawings = drawingsOf(readScaledParts(page))
+  if (!hasDetails({ drawings })) return scale
+  const alike = drawings.filter((drawing) => isSameRatio(drawing.scale, scale))
+  // Here, measurements name their drawing, for they may lie beside it. Others lie where they were measured.
+  const named = alike.find((drawing) => drawing.scale.id === scale.id)
+  const drawing = named ?? alike.find((each) => each === drawingAt(drawings, rectCenter(bounds)))
+  return drawing ? { ...drawing.scale, ...(pointsPerUnit !== 1 && { pointsPerUnit }), isOfDetail: true } : scale
 }
 
 const SCALE_FIELDS = ['factor', 'unit', 'precision', 'title'] as const
 
-/** Gives the page a scale. Its details keep theirs, and other kinds of measure, such as places on a map, stay. */
-export function setPageViewport(document: EngineDocument, pageIndex: number, scale: MeasurementScale) {
+/** The drawings of a page, each with the scale that follows from that of the page. What isn't one stays. */
+function drawingsAtScale(page: EnginePage, parts: readonly ScaledPart[], scale: ScaleOfPage): PdfInput[] {
+  const drawings = drawingsOf(parts)
+  const given = { ...scale, sheet: scale.sheet ?? spreadScale(drawings, { scale }) }
+  return page.dictionary.dictionaries('VP').map((viewport): PdfInput => {
+    const drawing = drawings[parts.findIndex((part) => part.viewport === viewport)]
+    const found = drawing && scaleOfDrawing(given, drawing.scale)
+    if (!found) return viewport
+    const { left, bottom, right, top } = drawing.box
+    const { id } = drawing.scale
+    const isCalibrated = id in (given.sheet?.calibrated ?? {})
+    const measure = measureDictionary({ ...found, id, isCalibrated, pointsPerUnit: page.pointsPerUnit })
+    return { Type: name('Viewport'), BBox: [left, bottom, right, top], Measure: measure }
+  })
+}
+
+/** Gives the page a scale. Other kinds of measure, such as places on a map, stay. */
+export function setPageViewport(document: EngineDocument, pageIndex: number, scale: ScaleOfPage) {
   // One without a unit is the file's own.
   if (!scale.factor || !isMeasurementUnit(scale.unit)) return
   const known = readPageMeasurementScale(document, pageIndex)
-  if (known && SCALE_FIELDS.every((field) => known[field] === scale[field])) return
+  if (known && !scale.sheet && SCALE_FIELDS.every((field) => known[field] === scale[field])) return
   const page = document.page(pageIndex)
+  const parts = readScaledParts(page)
+  if (hasDetails({ drawings: drawingsOf(parts) })) {
+    page.dictionary.set('VP', drawingsAtScale(page, parts, scale))
+    return
+  }
   const { left, bottom, right, top } = page.mediaBox
-  const drawings = readScaledParts(page).map(({ viewport }) => viewport)
+  const drawings = parts.map(({ viewport }) => viewport)
   const others = page.dictionary.dictionaries('VP').filter((viewport) => !drawings.includes(viewport))
   const viewport: PdfInput = {
     Type: name('Viewport'),
@@ -269,5 +300,5 @@ export function setPageViewport(document: EngineDocument, pageIndex: number, sca
     Measure: measureDictionary({ ...scale, pointsPerUnit: page.pointsPerUnit }),
   }
   // Where they overlap, the last one holds.
-  page.dictionary.set('VP', [...others, viewport, ...readDetails(page).map((detail) => detail.viewport)])
+  page.dictionary.set('VP', [...others, viewport])
 }

@@ -1,10 +1,5 @@
 import { withoutMeasuredText } from '@/annotations/measurement/measured-texts'
-import {
-  type AnnotationRecord,
-  flattenIfReference,
-  flattenReferenceAnnotation,
-  followsPageScale,
-} from '@/annotations/records'
+import { type AnnotationRecord, asFollower, flattenIfReference, followsPageScale } from '@/annotations/records'
 import { reportError } from '@/core/diagnostics/crash-reporting'
 import { getState } from '@/core/store/access'
 import { intentRegistry } from '@/core/store/intents'
@@ -145,8 +140,7 @@ export async function clearAnnotationScales(pageKey: PageKey): Result {
   const { pointsPerUnit } = getPageById(pageKey.pageId)(getState())?.dimensions ?? {}
   const changes = measurements.map((before) => {
     // Earlier versions kept the measured text of other programs with the markup.
-    const { scale: _own, ...after } = withoutMeasuredText(flattenReferenceAnnotation(before), pointsPerUnit)
-    return replaceChange(pageKey, { before, after })
+    return replaceChange(pageKey, { before, after: withoutMeasuredText(asFollower(before), pointsPerUnit) })
   })
   return commit(pageKey, changes, undefined, { skipHistory: true })
 }

@@ -2,6 +2,7 @@ import { useSyncExternalStore } from 'react'
 import type { UnitId } from '@/annotations/measurement/units'
 import { type AnnotationRecord, isMeasurementAnnotation } from '@/annotations/records'
 import { UnexpectedError } from '@/core/errors'
+import type { Point } from '@/core/geometry/points'
 import { Listeners } from '@/core/messaging/listeners'
 import { getState } from '@/core/store/access'
 import type { PageKey } from '@/core/values/document-keys'
@@ -21,8 +22,8 @@ interface ScaleBannerFields {
   readonly pageId?: string
   /** Measurements that wait for the scale. */
   readonly pendingCreations?: PendingCreations
-  /** A length on the paper that the user has traced. */
-  readonly prefill?: { readonly value: number; readonly unit: UnitId }
+  /** A length on the paper that the user has traced, and its middle. */
+  readonly prefill?: { readonly value: number; readonly unit: UnitId; readonly place?: Point }
   /** The tool to go on with once the scale is set. */
   readonly changeToolAfterSubmit?: string
 }

@@ -1,9 +1,13 @@
 import { presetToCalibration } from '@/annotations/measurement/scales'
+import { spreadScale } from '@/annotations/measurement/sheet-scales'
 import { BadInputError, UnexpectedError } from '@/core/errors'
-import { dispatch } from '@/core/store/access'
+import type { Point } from '@/core/geometry/points'
+import { dispatch, getState } from '@/core/store/access'
 import type { PageKey } from '@/core/values/document-keys'
+import { groupedBy } from '@/core/values/lists'
 import { changeScalesAction } from '@/documents/operations/page-scale-requests'
-import type { ScaleChoice } from '@/documents/store/page-scales'
+import { getPageDrawings } from '@/documents/store/page-drawings'
+import { fromApiCalibration, getSheetScale, type ScaleChoice, toApiCalibration } from '@/documents/store/page-scales'
 import { clearAnnotationScales } from '@/sync/annotation-intents/page-intents'
 import { messageCritical } from '@/ui/toasts/toasts-slice'
 
@@ -23,6 +27,8 @@ interface ApplyOptions {
   readonly isImplicit?: boolean
   /** False where nobody has asked for a scale: then what the file has measured keeps its own. */
   readonly isChosen?: boolean
+  /** The middle of a length by which the user has calibrated */
+  readonly traced?: { readonly pageId: string; readonly place: Point } | undefined
 }
 
 /** How exactly lengths are shown, whatever the scale is by now. False when the user has heard that it failed. */
@@ -40,14 +46,28 @@ export async function changePrecision({ documentId, pageId }: PageKey, precision
 export async function applyPageScale(
   scale: ScaleChoice,
   pages: readonly PageKey[],
-  { isImplicit = false, isChosen = true }: ApplyOptions = {},
+  { isImplicit = false, isChosen = true, traced }: ApplyOptions = {},
 ): Promise<boolean> {
   const [first] = pages
   if (!first) return true
   try {
     const calibration = { ...toCalibration(scale), isImplicit, isChosen }
-    const pageIds = pages.map(({ pageId }) => pageId)
-    await dispatch(changeScalesAction(first.documentId, calibration, pageIds))
+    const { factor, unit, precision } = fromApiCalibration(toApiCalibration(calibration))
+    const sheetOf = ({ pageId }: PageKey) => {
+      const { drawings } = getPageDrawings(getState(), pageId) ?? {}
+      const before = getSheetScale(getState(), pageId)?.sheet
+      const place = traced?.pageId === pageId ? traced.place : undefined
+      return isChosen && drawings
+        ? spreadScale(drawings, { scale: { factor, unit, precision }, before, place })
+        : undefined
+    }
+    // Hardly any page has several drawings: all others get their scale at once.
+    const alike = groupedBy(pages, (page) => JSON.stringify(sheetOf(page)))
+    for (const group of alike.values()) {
+      const sheet = group[0] && sheetOf(group[0])
+      const pageIds = group.map(({ pageId }) => pageId)
+      await dispatch(changeScalesAction(first.documentId, { ...calibration, ...(sheet && { sheet }) }, pageIds))
+    }
     if (isChosen) await Promise.all(pages.map(clearAnnotationScales))
     return true
   } catch (failure) {

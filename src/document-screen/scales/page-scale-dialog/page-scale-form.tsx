@@ -46,17 +46,17 @@ const Section = ({ title, error, children }: SectionProps) => (
   </div>
 )
 
-/** Gives the pages their scale, and remembers it once they have it. `shown` is what the form began with, unless it was traced. */
+/** Gives the pages their scale, and remembers it once they have it. `shown` is what the form began with. */
 async function applyValues(
   values: PageScaleFormValues,
-  shown: PageScaleFormValues | undefined,
-  pageKey: PageKey,
+  shown: PageScaleFormValues,
+  { pageKey, prefill }: Pick<PageScaleFormProps, 'pageKey' | 'prefill'>,
 ): Promise<boolean> {
   const state = getState()
   const precision = shownPrecision(values)
   // Somebody may have given the page another scale while the user looked at this one.
   const isForPage = values.applyTo === 'this' && !values.saveAsDefault
-  if (isForPage && shown && isSameLength(values, shown) && getPageScale(state, pageKey.pageId)?.isChosen) {
+  if (isForPage && !prefill && isSameLength(values, shown) && getPageScale(state, pageKey.pageId)?.isChosen) {
     return changePrecision(pageKey, precision)
   }
   const identity = defaultIdentityScale(state)
@@ -75,7 +75,8 @@ async function applyValues(
     return false
   }
   const keys = pages.map((page) => pageKeyOf(pageKey, page))
-  if (!(await applyPageScale(scale, keys, { isImplicit }))) return false
+  const traced = prefill?.place && { pageId: pageKey.pageId, place: prefill.place }
+  if (!(await applyPageScale(scale, keys, { isImplicit, traced }))) return false
   addRecentScale(scale)
   if (values.saveAsDefault) setDefaultScale(scale)
   return true
@@ -96,7 +97,7 @@ export function PageScaleForm({ pageKey, prefill, onSubmit, onCancel }: PageScal
   const form = useAppForm({
     defaultValues,
     async onSubmit({ value }) {
-      if (await applyValues(value, prefill ? undefined : defaultValues, pageKey)) onSubmit()
+      if (await applyValues(value, defaultValues, { pageKey, prefill })) onSubmit()
     },
   })
   const values = useStore(form.store, (state) => state.values)

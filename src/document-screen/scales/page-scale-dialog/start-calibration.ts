@@ -11,10 +11,10 @@ export function startCalibration(): void {
   const { open: wasOpen, prefill: _traced, ...waiting } = getScaleBanner()
   closeScaleBanner()
   requestCalibrationMeasure({
-    onMeasured({ length, pageId }) {
+    onMeasured(traced) {
       dispatch(setCurrentTool(tool))
-      const prefill = toTypedLength(length)
-      openScaleBanner({ pageId, ...waiting, ...(prefill && { prefill }) })
+      const prefill = toTypedLength(traced)
+      openScaleBanner({ pageId: traced.pageId, ...waiting, ...(prefill && { prefill }) })
     },
     onCancel() {
       // Whoever has taken another tool wants that one.

@@ -1,4 +1,5 @@
 import { formatScaleRatioLabel, getPresetScale, type MeasurementScale } from '@/annotations/measurement/scales'
+import { scaleOfDrawing } from '@/annotations/measurement/sheet-scales'
 import { useThrottledViewportScale } from '@/canvas/viewport/current-page'
 import { useViewport } from '@/canvas/viewport/viewport-context'
 import { useStoreSelector } from '@/core/store/access'
@@ -6,7 +7,7 @@ import type { RootState } from '@/core/store/root-state'
 import type { DocumentKey, PageKey } from '@/core/values/document-keys'
 import { uniqueValues } from '@/core/values/lists'
 import { getPageDrawings } from '@/documents/store/page-drawings'
-import type { PageScale } from '@/documents/store/page-scales'
+import { getSheetScale, type PageScale } from '@/documents/store/page-scales'
 import { can } from '@/documents/store/role-permissions'
 import { getDocumentRole } from '@/documents/worker/open-documents'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
@@ -28,12 +29,13 @@ function pageScaleLabel(scale: PageScale): string {
 
 /** Drawings beside the page's main one may have scales of their own. */
 const selectOtherRatios =
-  (pageKey: PageKey | undefined, scale: PageScale | undefined) =>
+  (pageKey: PageKey | undefined) =>
   (state: RootState): string => {
-    const drawings = scale ? (getPageDrawings(state, pageKey?.pageId)?.drawings ?? []) : []
-    const details = drawings.filter((drawing) => drawing.scale.isOfDetail).map((drawing) => ratioOf(drawing.scale))
-    const own = scale && ratioOf(scale)
-    return uniqueValues(details)
+    const scale = getSheetScale(state, pageKey?.pageId)
+    if (!scale) return ''
+    const { drawings = [] } = getPageDrawings(state, pageKey?.pageId) ?? {}
+    const own = ratioOf(scale)
+    return uniqueValues(drawings.map((drawing) => ratioOf(scaleOfDrawing(scale, drawing.scale) ?? drawing.scale)))
       .filter((ratio) => ratio && ratio !== own)
       .join(', ')
   }
@@ -65,7 +67,7 @@ const BAR =
 export function PageScaleBar({ documentKey }: { readonly documentKey: DocumentKey }) {
   const { pageKey, scale } = useVisibleScale(useViewport(), documentKey)
   const canMarkup = can('document/markup', useStoreSelector(getDocumentRole(documentKey)))
-  const others = useStoreSelector(selectOtherRatios(pageKey, scale))
+  const others = useStoreSelector(selectOtherRatios(pageKey))
   if (!pageKey || !scale) return null
   const label = pageScaleLabel(scale)
   const warning = others && `Other parts of the page have ${others}`

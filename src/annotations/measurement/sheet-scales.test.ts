@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest'
+import type { MeasurementScale, PageDrawings } from './scales'
+import { type SheetScales, scaleOfDrawing, spreadScale } from './sheet-scales'
+import type { UnitId } from './units'
+
+const CM = 2.54 / 72
+
+/** A section at 1:5, a front at 1:10 and a detail at 1:1, in centimetres that the file doesn't name */
+const drawings = [5, 10, 1].map((ratio, index): PageDrawings['drawings'][number] => ({
+  box: { left: index * 100, right: index * 100 + 90 - index, top: 0, bottom: 90 },
+  scale: { id: `${index}`, title: '', factor: ratio * CM * 1.0002 ** index, unit: ' ' as UnitId, precision: 2 },
+}))
+const FRONT = { x: 120, y: 50 }
+const DETAIL = { x: 220, y: 50 }
+
+function give(factor: number, place?: typeof FRONT, before?: SheetScales) {
+  const scale: MeasurementScale = { id: '', title: '', factor, unit: 'mm', precision: 1 }
+  const page = { ...scale, sheet: spreadScale(drawings, { scale, place, before }) }
+  const factors = drawings.map(({ scale }) => scaleOfDrawing(page, scale)?.factor ?? 0)
+  return { factors: factors.map((each) => Math.round(each * 1e6) / 1e6), sheet: page.sheet }
+}
+
+test.each([
+  ['the drawing that has it', 10, [5, 10, 1]],
+  ['another one that has it', 1, [5, 10, 1]],
+  ['the largest, where none has it', 50, [50, 100, 10]],
+])('a chosen scale goes to %s, and the others follow', (_, factor, expected) => {
+  expect(give(factor).factors).toEqual(expected)
+})
+
+test('a calibration is that of its drawing, and stays when others get a scale', () => {
+  const front = give(20, FRONT)
+  expect(front.factors).toEqual([10, 20, 2])
+  const detail = give(3, DETAIL, front.sheet)
+  expect(detail.factors).toEqual([15, 20, 3])
+  expect(give(5, undefined, detail.sheet).factors).toEqual([5, 20, 3])
+  // Only another calibration or choice for itself replaces it.
+  expect(give(10, undefined, detail.sheet).factors).toEqual([5, 10, 3])
+})

@@ -1,0 +1,111 @@
+// Sheets with several drawings, each at a scale of its own: whichever of them is given another one, all keep their
+// proportions.
+
+import { memoizePairs } from '@/core/async/calls'
+import type { Point } from '@/core/geometry/points'
+import { distanceToRect, type EdgeRect, rectArea } from '@/core/geometry/rectangles'
+import { uniqueValues } from '@/core/values/lists'
+import { type MeasurementScale, type PageDrawings, withoutFileRounding } from './scales'
+import { isUnitless, pspToUnit, type UnitId } from './units'
+
+/** Of a drawing, as its file has it */
+type FileScale = Pick<MeasurementScale, 'id' | 'factor' | 'unit'>
+
+/** What a page's scale says of its drawings, by their ids. All others follow the one that was given it. */
+export interface SheetScales {
+  readonly given: FileScale
+  /** Holds for what doesn't say in which drawing it was measured. */
+  readonly largest: FileScale
+  /** Drawings that were calibrated themselves keep their factor, unit and precision. */
+  readonly calibrated?: Readonly<Record<string, readonly [factor: number, unit: UnitId, precision: number]>>
+}
+
+export type ScaleOfPage = MeasurementScale & { readonly sheet?: SheetScales | undefined }
+type Drawing = PageDrawings['drawings'][number]
+
+/** Files round their factors. */
+export const isSameRatio = (a: Pick<MeasurementScale, 'factor'>, b: Pick<MeasurementScale, 'factor'>): boolean =>
+  Math.abs(a.factor / b.factor - 1) < 0.01
+
+export const largestOf = <Part extends { readonly box: EdgeRect }>(parts: readonly Part[]): Part | undefined =>
+  parts.reduce<Part | undefined>(
+    (best, next) => (best && rectArea(best.box) >= rectArea(next.box) ? best : next),
+    undefined,
+  )
+
+/** The drawing to which a place belongs: many have their dimensions beside their area. */
+export function drawingAt<Part extends { readonly box: EdgeRect }>(
+  drawings: readonly Part[],
+  place: Point,
+): Part | undefined {
+  const distances = drawings.map(({ box }) => distanceToRect(box, place))
+  return drawings[distances.lastIndexOf(Math.min(...distances))]
+}
+
+/** Where a file names no unit, its numbers may be any of these. */
+const POSSIBLE_UNITS = ['mm', 'cm', 'm'] as const
+
+/** The ratio of a drawing, if its numbers were in that unit */
+const ratioIn = ({ scale: { factor, unit }, hasUnit }: Drawing, other: UnitId): number =>
+  hasUnit ? factor : (factor * pspToUnit(1, unit)) / pspToUnit(1, other)
+
+/** The largest drawing that has this ratio already, and then that of a unit in which the sheet isn't an enlarged one */
+function findFitting(drawings: readonly Drawing[], factor: number): Drawing | undefined {
+  const largest = largestOf(drawings)
+  if (!largest) return undefined
+  const { unit } = largest.scale
+  const units = uniqueValues([...(isUnitless(unit) ? [] : [unit]), ...(largest.hasUnit ? [] : POSSIBLE_UNITS)])
+  const fitting = units.flatMap((unit) => {
+    const drawing = largestOf(drawings.filter((each) => isSameRatio({ factor: ratioIn(each, unit) }, { factor })))
+    return drawing ? [{ drawing, isEnlarged: ratioIn(largest, unit) < 0.99 }] : []
+  })
+  return (fitting.find(({ isEnlarged }) => !isEnlarged) ?? fitting[0])?.drawing
+}
+
+const fileScaleOf = ({ scale: { id, factor, unit } }: Drawing): FileScale => ({ id, factor, unit })
+
+interface GivenScale {
+  readonly scale: Pick<MeasurementScale, 'factor' | 'unit' | 'precision'>
+  /** Where a user has traced a length to calibrate the drawing */
+  readonly place?: Point | undefined
+  /** What the page's scale has said of its drawings until now */
+  readonly before?: SheetScales | undefined
+}
+
+/**
+ * A calibration is that of the drawing on which it was traced. A scale that was chosen belongs to the drawing that has it
+ * already, else to the largest.
+ */
+export function spreadScale(
+  drawings: readonly Drawing[],
+  { scale, place, before }: GivenScale,
+): SheetScales | undefined {
+  const largest = largestOf(drawings)
+  const given = place ? drawingAt(drawings, place) : (findFitting(drawings, scale.factor) ?? largest)
+  if (!largest || !given) return undefined
+  const inFile = drawings.flatMap(({ scale: { id, factor, unit, precision, isCalibrated } }) =>
+    isCalibrated ? [[id, [factor, unit, precision]] as const] : [],
+  )
+  const { [given.scale.id]: _replaced, ...others } = before?.calibrated ?? Object.fromEntries(inFile)
+  const calibrated = place
+    ? { ...others, [given.scale.id]: [scale.factor, scale.unit, scale.precision] as const }
+    : others
+  return { given: fileScaleOf(given), largest: fileScaleOf(largest), calibrated }
+}
+
+/** Boxes in whole points give proportions that are a little off. */
+const proportion = (a: FileScale, b: FileScale) => withoutFileRounding(a.factor / b.factor, 3, 5e-4)
+
+/**
+ * By which scale a drawing is measured once its page has the given one; undefined where that says nothing of it. The same
+ * one each time: what is measured is drawn anew when it gets another scale.
+ */
+export const scaleOfDrawing = memoizePairs((page: ScaleOfPage, drawing: FileScale): MeasurementScale | undefined => {
+  const { sheet } = page
+  if (!sheet || isUnitless(sheet.given.unit) !== isUnitless(drawing.unit)) return undefined
+  if (sheet.given.id === drawing.id) return page
+  const own = sheet.calibrated?.[drawing.id]
+  const followed = [page.factor * proportion(drawing, sheet.given), page.unit, page.precision] as const
+  const [factor, unit, precision] = own ?? followed
+  return { id: drawing.id, title: '', factor, unit, precision }
+})
