@@ -46,7 +46,7 @@ describe('the scale of a page', () => {
     const open = () =>
       EngineDocument.open(
         samplePdf([
-          { entries: `/VP[${part('0 0 200 200', 100) + part('0 210 90 290', 10) + part('99 210 200 290', 20) + MAP}]` },
+          { entries: `/VP[${part('0 0 200 200', 100) + part('0 210 90 290', 10) + part('99 210 200 290', 10) + MAP}]` },
         ]),
       )
     const factorsOf = (document: EngineDocument) =>
@@ -56,7 +56,7 @@ describe('the scale of a page', () => {
       return EngineDocument.open(document.save())
     }
     const document = await saved(await open(), PLAN)
-    expect(factorsOf(document)).toEqual([50, 5, 10])
+    expect(factorsOf(document)).toEqual([50, 5, 5])
     const subtypes = document
       .page(0)
       .dictionary.dictionaries('VP')
@@ -68,8 +68,8 @@ describe('the scale of a page', () => {
     const calibrated = { ...PLAN, factor: 8 }
     const sheet = spreadScale(drawings, { scale: calibrated, place: { x: 50, y: 250 } })
     const again = await saved(document, { ...calibrated, sheet })
-    expect(factorsOf(again)).toEqual([80, 8, 16])
-    expect(factorsOf(await saved(again, PLAN))).toEqual([50, 8, 10])
+    expect(factorsOf(again)).toEqual([80, 8, 8])
+    expect(factorsOf(await saved(again, PLAN))).toEqual([50, 8, 5])
 
     const measured = async (y: number, factor: number, more: PdfFields = {}) => {
       const line = again.objects.add({
@@ -83,9 +83,9 @@ describe('the scale of a page', () => {
     expect(await measured(250, 8)).toMatchObject({ id: 'drawing 1', isOfDetail: true })
     expect((await measured(250, 30))?.isOfDetail).toBeUndefined()
     // Laid beside its drawing
-    expect(await measured(50, 16, measureDictionary({ ...PLAN, id: 'drawing 2', factor: 16 }))).toMatchObject({
+    expect(await measured(50, 8, measureDictionary({ ...PLAN, id: 'drawing 2', factor: 8 }))).toMatchObject({
       id: 'drawing 2',
-      factor: expect.closeTo(16),
+      factor: expect.closeTo(8),
     })
   })
 

@@ -212,15 +212,18 @@ function drawingsOf(parts: readonly ScaledPart[]): PageDrawings['drawings'] {
   if (!main) return []
   return parts.map(({ box, scale, unitless }, index) => {
     const { scale: found } = [main, ...parts].find((part) => isSameRatio(part.scale, scale)) ?? main
-    const { isCalibrated } = scale
+    const { title, factor, unit, precision } = found
     return {
       box,
       // Drawings of one scale may get several later: what was measured knows its own by this.
       scale: {
-        ...found,
         id: `drawing ${index}`,
+        title,
+        factor,
+        unit,
+        precision,
         ...(found !== main.scale && { isOfDetail: true }),
-        ...(isCalibrated && { isCalibrated }),
+        ...(scale.isCalibrated && { isCalibrated: true }),
       },
       ...(unitless === undefined && { hasUnit: true }),
     }
