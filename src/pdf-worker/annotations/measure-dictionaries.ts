@@ -277,7 +277,8 @@ function drawingsAtScale(page: EnginePage, parts: readonly ScaledPart[], scale: 
     const { id } = drawing.scale
     const isCalibrated = id in (given.sheet?.calibrated ?? {})
     const measure = measureDictionary({ ...found, id, isCalibrated, pointsPerUnit: page.pointsPerUnit })
-    return { Type: name('Viewport'), BBox: [left, bottom, right, top], Measure: measure }
+    const title = viewport.text('Name')
+    return { Type: name('Viewport'), BBox: [left, bottom, right, top], ...(title && { Name: title }), Measure: measure }
   })
 }
 

@@ -1,6 +1,6 @@
 import { useSyncExternalStore } from 'react'
 import type { UnitId } from '@/annotations/measurement/units'
-import { type AnnotationRecord, isMeasurementAnnotation } from '@/annotations/records'
+import { type AnnotationRecord, isMeasurementAnnotation, unwrapReference } from '@/annotations/records'
 import { UnexpectedError } from '@/core/errors'
 import type { Point } from '@/core/geometry/points'
 import { Listeners } from '@/core/messaging/listeners'
@@ -74,13 +74,16 @@ export async function runScaleBannerHandler(pageKey: PageKey): Promise<void> {
 
 type ScaledPage = PageKey & { readonly isScaleless?: boolean }
 
+/** A copy of what was measured on a sheet with several drawings */
+const bringsScale = (record: AnnotationRecord) => unwrapReference(record)?.scale?.isOfDetail === true
+
 export function needsScaleFirst(
   page: ScaledPage | string | null | undefined,
   annotations: readonly AnnotationRecord[],
 ): boolean {
   // With nobody to ask for a scale, measurements are drawn at 1:1 instead of waiting for ever.
   if (!handler || !page || (typeof page === 'object' && page.isScaleless)) return false
-  if (!annotations.some(isMeasurementAnnotation)) return false
+  if (!annotations.some((record) => isMeasurementAnnotation(record) && !bringsScale(record))) return false
   const pageId = typeof page === 'object' ? page.pageId : page
   if (!getPageById(pageId)(getState())) {
     new UnexpectedError('Could not resolve a document to a scale').withData({ page }).captureInSentry()
