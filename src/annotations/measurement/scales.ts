@@ -67,7 +67,7 @@ type ScaleCategory = 'standardMetric' | 'standardImperial' | 'custom' | 'recent'
 export const PAGE_SCALE_STORE_KEY = 'documentCalibrations'
 
 export const SCALE_PRECISIONS = [0, 1, 2, 3, 4] as const
-const SCALE_MAX_PRECISION = 4
+export const SCALE_MAX_PRECISION = 4
 
 export const METRIC_IDENTITY: MeasurementScale = Object.freeze({
   id: '032e7baf-ca48-4416-baeb-8669b0395bc0',

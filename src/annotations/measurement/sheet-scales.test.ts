@@ -28,6 +28,12 @@ test.each([
   expect(give(factor).factors).toEqual(expected)
 })
 
+test('what is drawn larger is shown as much more exactly', () => {
+  const scale: MeasurementScale = { id: '', title: '', factor: 10, unit: 'mm', precision: 0 }
+  const page = { ...scale, sheet: spreadScale(drawings, { scale }) }
+  expect(drawings.map((drawing) => scaleOfDrawing(page, drawing.scale)?.precision)).toEqual([0, 0, 1])
+})
+
 test('a calibration is that of its drawing, and stays when others get a scale', () => {
   const front = give(20, FRONT)
   expect(front.factors).toEqual([10, 20, 2])

@@ -5,19 +5,21 @@ import { memoizePairs } from '@/core/async/calls'
 import type { Point } from '@/core/geometry/points'
 import { distanceToRect, type EdgeRect, rectArea } from '@/core/geometry/rectangles'
 import { uniqueValues } from '@/core/values/lists'
-import { type MeasurementScale, type PageDrawings, withoutFileRounding } from './scales'
-import { isUnitless, pspToUnit, type UnitId } from './units'
+import { type MeasurementScale, type PageDrawings, SCALE_MAX_PRECISION, withoutFileRounding } from './scales'
+import { isFractionalUnit, isUnitless, pspToUnit, type UnitId } from './units'
 
 /** Of a drawing, as its file has it */
 type FileScale = Pick<MeasurementScale, 'id' | 'factor' | 'unit'>
+
+type CalibratedScale = readonly [factor: number, unit: UnitId, precision: number]
 
 /** What a page's scale says of its drawings, by their ids. All others follow the one that was given it. */
 export interface SheetScales {
   readonly given: FileScale
   /** Holds for what doesn't say in which drawing it was measured. */
   readonly largest: FileScale
-  /** Drawings that were calibrated themselves keep their factor, unit and precision. */
-  readonly calibrated?: Readonly<Record<string, readonly [factor: number, unit: UnitId, precision: number]>>
+  /** Drawings that were calibrated themselves keep theirs. */
+  readonly calibrated?: Readonly<Record<string, CalibratedScale>>
 }
 
 export type ScaleOfPage = MeasurementScale & { readonly sheet?: SheetScales | undefined }
@@ -96,6 +98,12 @@ export function spreadScale(
 /** Boxes in whole points give proportions that are a little off. */
 const proportion = (a: FileScale, b: FileScale) => withoutFileRounding(a.factor / b.factor, 3, 5e-4)
 
+/** What is drawn larger shows more. */
+function followPage({ factor, unit, precision }: MeasurementScale, share: number): CalibratedScale {
+  const steps = Math.round((isFractionalUnit(unit) ? Math.log2 : Math.log10)(1 / share))
+  return [factor * share, unit, Math.max(precision, Math.min(precision + steps, SCALE_MAX_PRECISION))]
+}
+
 /**
  * By which scale a drawing is measured once its page has the given one; undefined where that says nothing of it. The same
  * one each time: what is measured is drawn anew when it gets another scale.
@@ -104,8 +112,6 @@ export const scaleOfDrawing = memoizePairs((page: ScaleOfPage, drawing: FileScal
   const { sheet } = page
   if (!sheet || isUnitless(sheet.given.unit) !== isUnitless(drawing.unit)) return undefined
   if (sheet.given.id === drawing.id) return page
-  const own = sheet.calibrated?.[drawing.id]
-  const followed = [page.factor * proportion(drawing, sheet.given), page.unit, page.precision] as const
-  const [factor, unit, precision] = own ?? followed
+  const [factor, unit, precision] = sheet.calibrated?.[drawing.id] ?? followPage(page, proportion(drawing, sheet.given))
   return { id: drawing.id, title: '', factor, unit, precision }
 })

@@ -26,6 +26,7 @@ export function findDetailScale(
   pageId: string | undefined,
   markup: AnnotationRecord,
 ): MeasurementScale | undefined {
-  const drawing = drawingAt(getPageDrawings(state, pageId)?.drawings ?? [], middleOfMarkup(markup))
+  const { drawings } = getPageDrawings(state, pageId) ?? {}
+  const drawing = drawings && drawingAt(drawings, middleOfMarkup(markup))
   return drawing && asDetailScale(drawing.scale)
 }

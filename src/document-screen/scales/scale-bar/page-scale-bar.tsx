@@ -1,5 +1,11 @@
-import { formatScaleRatioLabel, getPresetScale, type MeasurementScale } from '@/annotations/measurement/scales'
+import {
+  formatScaleRatioLabel,
+  getPresetScale,
+  type MeasurementScale,
+  SCALE_MAX_PRECISION,
+} from '@/annotations/measurement/scales'
 import { scaleOfDrawing } from '@/annotations/measurement/sheet-scales'
+import { isFractionalUnit } from '@/annotations/measurement/units'
 import { useThrottledViewportScale } from '@/canvas/viewport/current-page'
 import { useViewport } from '@/canvas/viewport/viewport-context'
 import { useStoreSelector } from '@/core/store/access'
@@ -20,6 +26,10 @@ import { useVisibleScale } from './visible-scale'
 const ratioOf = ({ factor, unit, precision }: MeasurementScale): string =>
   formatScaleRatioLabel({ factor, displayUnit: unit, precision }) ?? ''
 
+/** 1:12.5 isn't 1:13, however exactly lengths are shown. */
+const exactRatioOf = (scale: MeasurementScale): string =>
+  ratioOf({ ...scale, precision: Math.max(scale.precision, isFractionalUnit(scale.unit) ? SCALE_MAX_PRECISION : 1) })
+
 function pageScaleLabel(scale: PageScale): string {
   const { isImplicit, presetScaleId } = scale
   const ratio = ratioOf(scale)
@@ -34,8 +44,9 @@ const selectOtherRatios =
     const scale = getSheetScale(state, pageKey?.pageId)
     if (!scale) return ''
     const { drawings = [] } = getPageDrawings(state, pageKey?.pageId) ?? {}
-    const own = ratioOf(scale)
-    return uniqueValues(drawings.map((drawing) => ratioOf(scaleOfDrawing(scale, drawing.scale) ?? drawing.scale)))
+    const own = exactRatioOf(scale)
+    const others = drawings.map((drawing) => scaleOfDrawing(scale, drawing.scale) ?? drawing.scale)
+    return uniqueValues(others.map(exactRatioOf))
       .filter((ratio) => ratio && ratio !== own)
       .join(', ')
   }
