@@ -23,7 +23,13 @@ const sheet = makePageKey({ pageId: 'sheet', index: 0, documentKey })
 const plan: MeasurementScale = { id: '1', title: '1:100', factor: 100, unit: 'mm', precision: 0 }
 const drawing = (left: number, factor: number) => ({
   box: { left, right: left + 100, top: 0, bottom: 100 },
-  scale: { ...plan, id: `drawing at ${left}`, factor, ...(factor !== 100 && { isOfDetail: true }) },
+  scale: {
+    ...plan,
+    id: `drawing at ${left}`,
+    factor,
+    share: factor / 100,
+    ...(factor !== 100 && { isOfDetail: true }),
+  },
 })
 const drawings = [drawing(0, 100), drawing(100, 10), drawing(200, 20)]
 const pageScale = { ...plan, documentId: 'doc', pageId: 'sheet' }

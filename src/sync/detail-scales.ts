@@ -1,6 +1,6 @@
 import { isMeasurementType } from '@/annotations/kinds'
 import type { MeasurementScale, PageDrawings } from '@/annotations/measurement/scales'
-import { drawingAt, isSameRatio } from '@/annotations/measurement/sheet-scales'
+import { drawingAt, findMeasured } from '@/annotations/measurement/sheet-scales'
 import { type AnnotationRecord, flattenIfReference, unwrapReference } from '@/annotations/records'
 import type { Point } from '@/core/geometry/points'
 import { rectContainsPoint } from '@/core/geometry/rectangles'
@@ -16,12 +16,6 @@ type Drawings = PageDrawings['drawings']
 
 const drawingAround = (drawings: Drawings, place: Point) =>
   drawings.findLast(({ box }) => rectContainsPoint(box, place))
-
-/** Copies of a page have the same drawings. Earlier versions didn't say in which one something was measured. */
-const drawingOf = (drawings: Drawings, scale: MeasurementScale | undefined, middle: Point) => {
-  const alike = scale?.isOfDetail ? drawings.filter((drawing) => isSameRatio(drawing.scale, scale)) : []
-  return alike.find((drawing) => drawing.scale.id === scale?.id) ?? drawingAt(alike, middle)
-}
 
 /**
  * On a page with several drawings, a measurement says by which scale it was measured. It keeps that until it lies in
@@ -49,16 +43,12 @@ export function withDetailScale(change: AnnotationChange): AnnotationChange {
     )
   }
   // In files, each measurement says the scale of its page, too.
-  const isOther =
-    own &&
-    !own.isOfDetail &&
-    after.annotation.pageId === pageId &&
-    !drawings.some(({ scale }) => isSameRatio(scale, own))
+  const isOther = own && !own.isOfDetail && after.annotation.pageId === pageId && !findMeasured(drawings, own)
   if (scaleId || isOther) return change
   const middle = middleOfMarkup(after.annotation)
   const around = drawingAround(drawings, middle)
   const isKnownHere = before?.pageKey.pageId === pageId
   if (isKnownHere && (!around || around === drawingAround(drawings, middleOfMarkup(before.annotation)))) return change
-  const drawing = around ?? drawingOf(drawings, own, middle) ?? drawingAt(drawings, middle)
+  const drawing = around ?? (own?.isOfDetail ? findMeasured(drawings, own) : undefined) ?? drawingAt(drawings, middle)
   return withScale(drawing && asDetailScale(drawing.scale))
 }

@@ -41,6 +41,8 @@ export interface MeasurementScale extends Partial<Calibration> {
    * it follows. In a drawing: it isn't that of the page.
    */
   readonly isOfDetail?: boolean
+  /** Of one drawing among several: its factor as a part of that of the largest one. It holds whatever unit the page is found to have. */
+  readonly share?: number
   /** Of a drawing that a user calibrated before the file was saved: it stays when others are given another one. */
   readonly isCalibrated?: boolean
   /** The layer that a scale of a PDF file belongs to. */

@@ -8,7 +8,7 @@ const CM = 2.54 / 72
 /** A section at 1:5, a front at 1:10 and a detail at 1:1, in centimetres that the file doesn't name */
 const drawings = [5, 10, 1].map((ratio, index): PageDrawings['drawings'][number] => ({
   box: { left: index * 100, right: index * 100 + 90 - index, top: 0, bottom: 90 },
-  scale: { id: `${index}`, title: '', factor: ratio * CM * 1.0002 ** index, unit: ' ' as UnitId, precision: 2 },
+  scale: { id: `${index}`, title: '', factor: ratio * CM, share: ratio / 5, unit: ' ' as UnitId, precision: 2 },
 }))
 const FRONT = { x: 120, y: 50 }
 const DETAIL = { x: 220, y: 50 }

@@ -5,19 +5,19 @@ import { memoizePairs } from '@/core/async/calls'
 import type { Point } from '@/core/geometry/points'
 import { distanceToRect, type EdgeRect, rectArea } from '@/core/geometry/rectangles'
 import { uniqueValues } from '@/core/values/lists'
-import { type MeasurementScale, type PageDrawings, SCALE_MAX_PRECISION, withoutFileRounding } from './scales'
+import { type MeasurementScale, type PageDrawings, SCALE_MAX_PRECISION } from './scales'
 import { isFractionalUnit, isUnitless, pspToUnit, type UnitId } from './units'
 
-/** Of a drawing, as its file has it */
-type FileScale = Pick<MeasurementScale, 'id' | 'factor' | 'unit'>
+/** What of a drawing says how it follows the others */
+type DrawingShare = Pick<MeasurementScale, 'id' | 'share'>
 
 type CalibratedScale = readonly [factor: number, unit: UnitId, precision: number]
 
 /** What a page's scale says of its drawings, by their ids. All others follow the one that was given it. */
 export interface SheetScales {
-  readonly given: FileScale
+  readonly given: DrawingShare
   /** Holds for what doesn't say in which drawing it was measured. */
-  readonly largest: FileScale
+  readonly largest: DrawingShare
   /** Drawings that were calibrated themselves keep theirs. */
   readonly calibrated?: Readonly<Record<string, CalibratedScale>>
 }
@@ -64,7 +64,7 @@ function findFitting(drawings: readonly Drawing[], factor: number): Drawing | un
   return (fitting.find(({ isEnlarged }) => !isEnlarged) ?? fitting[0])?.drawing
 }
 
-const fileScaleOf = ({ scale: { id, factor, unit } }: Drawing): FileScale => ({ id, factor, unit })
+const shareOf = ({ scale: { id, share } }: Drawing): DrawingShare => ({ id, ...(share && { share }) })
 
 interface GivenScale {
   readonly scale: Pick<MeasurementScale, 'factor' | 'unit' | 'precision'>
@@ -92,11 +92,8 @@ export function spreadScale(
   const calibrated = place
     ? { ...others, [given.scale.id]: [scale.factor, scale.unit, scale.precision] as const }
     : others
-  return { given: fileScaleOf(given), largest: fileScaleOf(largest), calibrated }
+  return { given: shareOf(given), largest: shareOf(largest), calibrated }
 }
-
-/** Boxes in whole points give proportions that are a little off. */
-const proportion = (a: FileScale, b: FileScale) => withoutFileRounding(a.factor / b.factor, 3, 5e-4)
 
 /** What is drawn larger shows more. */
 function followPage({ factor, unit, precision }: MeasurementScale, share: number): CalibratedScale {
@@ -108,10 +105,24 @@ function followPage({ factor, unit, precision }: MeasurementScale, share: number
  * By which scale a drawing is measured once its page has the given one; undefined where that says nothing of it. The same
  * one each time: what is measured is drawn anew when it gets another scale.
  */
-export const scaleOfDrawing = memoizePairs((page: ScaleOfPage, drawing: FileScale): MeasurementScale | undefined => {
-  const { sheet } = page
-  if (!sheet || isUnitless(sheet.given.unit) !== isUnitless(drawing.unit)) return undefined
-  if (sheet.given.id === drawing.id) return page
-  const [factor, unit, precision] = sheet.calibrated?.[drawing.id] ?? followPage(page, proportion(drawing, sheet.given))
-  return { id: drawing.id, title: '', factor, unit, precision }
-})
+export const scaleOfDrawing = memoizePairs(
+  (page: ScaleOfPage, { id, share }: DrawingShare): MeasurementScale | undefined => {
+    const { given, calibrated } = page.sheet ?? {}
+    if (given?.id === id) return page
+    const followed = given?.share && share ? followPage(page, share / given.share) : undefined
+    const found = calibrated?.[id] ?? followed
+    return found && { id, title: '', factor: found[0], unit: found[1], precision: found[2] }
+  },
+)
+
+const perPoint = ({ factor, unit }: MeasurementScale) => factor * pspToUnit(1, unit)
+
+/** They give the same numbers: the unit of a drawing may be known better by now. */
+export const isSameMeasure = (a: MeasurementScale, b: MeasurementScale): boolean =>
+  Math.abs(perPoint(a) / perPoint(b) - 1) < 0.01
+
+/** The drawing in which something was measured by this scale. Earlier versions didn't name it. */
+export function findMeasured(drawings: readonly Drawing[], scale: MeasurementScale): Drawing | undefined {
+  const alike = drawings.filter((drawing) => isSameMeasure(drawing.scale, scale))
+  return alike.find((drawing) => drawing.scale.id === scale.id) ?? alike[0]
+}

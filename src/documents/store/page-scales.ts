@@ -10,7 +10,7 @@ import {
   type PageDrawings,
   scaleFactor,
 } from '@/annotations/measurement/scales'
-import { type SheetScales, scaleOfDrawing, spreadScale } from '@/annotations/measurement/sheet-scales'
+import { findMeasured, type SheetScales, scaleOfDrawing, spreadScale } from '@/annotations/measurement/sheet-scales'
 import {
   convertLength,
   decimalEquivalentUnit,
@@ -188,8 +188,11 @@ export function scaleOfMeasurement(state: RootState, { pageId, scaleId, scale }:
   if (!scale || (!scale.isOfDetail && getPageScale(state, pageId)?.isChosen)) {
     return resolveScale(state, { pageId }, scaleId)
   }
-  const sheet = scale.isOfDetail ? getSheetScale(state, pageId) : undefined
-  return inUnitsOfPage(state, pageId, (sheet && scaleOfDrawing(sheet, scale)) ?? scale)
+  if (!scale.isOfDetail) return inUnitsOfPage(state, pageId, scale)
+  const sheet = getSheetScale(state, pageId)
+  const { drawings = [] } = (pageId && getPageById(pageId)(state)?.drawings) || {}
+  const drawn = findMeasured(drawings, scale)?.scale ?? scale
+  return inUnitsOfPage(state, pageId, (sheet && scaleOfDrawing(sheet, drawn)) ?? drawn)
 }
 
 export function getBookScale(

@@ -10,6 +10,7 @@ import {
 } from '@/annotations/measurement/scales'
 import {
   drawingAt,
+  isSameMeasure,
   isSameRatio,
   largestOf,
   type ScaleOfPage,
@@ -213,6 +214,7 @@ function drawingsOf(parts: readonly ScaledPart[]): PageDrawings['drawings'] {
   return parts.map(({ box, scale, unitless }, index) => {
     const { scale: found } = [main, ...parts].find((part) => isSameRatio(part.scale, scale)) ?? main
     const { title, factor, unit, precision } = found
+    const isComparable = isUnitless(unit) === isUnitless(main.scale.unit)
     return {
       box,
       // Drawings of one scale may get several later: what was measured knows its own by this.
@@ -222,6 +224,8 @@ function drawingsOf(parts: readonly ScaledPart[]): PageDrawings['drawings'] {
         factor,
         unit,
         precision,
+        // Boxes in whole points give ratios that are a little off.
+        ...(isComparable && { share: withoutFileRounding(factor / main.scale.factor, 3, 5e-4) }),
         ...(found !== main.scale && { isOfDetail: true }),
         ...(scale.isCalibrated && { isCalibrated: true }),
       },
@@ -256,7 +260,7 @@ export function readMeasuredScale({
   if (!scale || !page.dictionary.has('VP')) return scale
   const drawings = drawingsOf(readScaledParts(page))
   if (!hasDetails({ drawings })) return scale
-  const alike = drawings.filter((drawing) => isSameRatio(drawing.scale, scale))
+  const alike = drawings.filter((drawing) => isSameMeasure(drawing.scale, scale))
   // Here, measurements name their drawing, for they may lie beside it. Others lie where they were measured.
   const named = alike.find((drawing) => drawing.scale.id === scale.id)
   const drawing = named ?? alike.find((each) => each === drawingAt(drawings, rectCenter(bounds)))
