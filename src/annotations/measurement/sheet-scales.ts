@@ -117,12 +117,12 @@ export const scaleOfDrawing = memoizePairs(
 
 const perPoint = ({ factor, unit }: MeasurementScale) => factor * pspToUnit(1, unit)
 
-/** They give the same numbers: the unit of a drawing may be known better by now. */
-export const isSameMeasure = (a: MeasurementScale, b: MeasurementScale): boolean =>
-  Math.abs(perPoint(a) / perPoint(b) - 1) < 0.01
+/** Where the file names no unit, the drawing may be found to have another one by now: then the numbers tell. */
+export const hasScale = ({ scale, hasUnit }: Drawing, other: MeasurementScale): boolean =>
+  hasUnit ? isSameRatio(scale, other) : Math.abs(perPoint(scale) / perPoint(other) - 1) < 0.01
 
 /** The drawing in which something was measured by this scale. Earlier versions didn't name it. */
 export function findMeasured(drawings: readonly Drawing[], scale: MeasurementScale): Drawing | undefined {
-  const alike = drawings.filter((drawing) => isSameMeasure(drawing.scale, scale))
+  const alike = drawings.filter((drawing) => hasScale(drawing, scale))
   return alike.find((drawing) => drawing.scale.id === scale.id) ?? alike[0]
 }

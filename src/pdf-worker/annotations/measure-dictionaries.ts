@@ -10,7 +10,7 @@ import {
 } from '@/annotations/measurement/scales'
 import {
   drawingAt,
-  isSameMeasure,
+  hasScale,
   isSameRatio,
   largestOf,
   type ScaleOfPage,
@@ -260,7 +260,7 @@ export function readMeasuredScale({
   if (!scale || !page.dictionary.has('VP')) return scale
   const drawings = drawingsOf(readScaledParts(page))
   if (!hasDetails({ drawings })) return scale
-  const alike = drawings.filter((drawing) => isSameMeasure(drawing.scale, scale))
+  const alike = drawings.filter((drawing) => hasScale(drawing, scale))
   // Here, measurements name their drawing, for they may lie beside it. Others lie where they were measured.
   const named = alike.find((drawing) => drawing.scale.id === scale.id)
   const drawing = named ?? alike.find((each) => each === drawingAt(drawings, rectCenter(bounds)))
