@@ -51,7 +51,7 @@ const POSSIBLE_UNITS = ['mm', 'cm', 'm'] as const
 const ratioIn = ({ scale: { factor, unit }, hasUnit }: Drawing, other: UnitId): number =>
   hasUnit ? factor : (factor * pspToUnit(1, unit)) / pspToUnit(1, other)
 
-/** The largest drawing that has this ratio already, and then that of a unit in which the sheet isn't an enlarged one */
+/** The largest drawing that has this ratio already. Where that depends on the unit, things are hardly ever drawn enlarged. */
 function findFitting(drawings: readonly Drawing[], factor: number): Drawing | undefined {
   const largest = largestOf(drawings)
   if (!largest) return undefined
