@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { MeasurementScale, PageDrawings } from './scales'
-import { type SheetScales, scaleOfDrawing, spreadScale } from './sheet-scales'
+import { findMeasured, type SheetScales, scaleOfDrawing, spreadScale } from './sheet-scales'
 import type { UnitId } from './units'
 
 const CM = 2.54 / 72
@@ -42,4 +42,13 @@ test('a calibration is that of its drawing, and stays when others get a scale', 
   expect(give(5, undefined, detail.sheet).factors).toEqual([5, 20, 3])
   // Only another calibration or choice for itself replaces it.
   expect(give(10, undefined, detail.sheet).factors).toEqual([5, 10, 3])
+})
+
+test('what was measured by a guessed unit is found in its drawing once that has the right one', () => {
+  const inUnit = (unit: UnitId, perUnit: number) =>
+    drawings.map(({ box, scale }) => ({ box, scale: { ...scale, unit, factor: (scale.factor / CM) * perUnit } }))
+  const now = inUnit('cm', 1)
+  expect(inUnit('mm', 0.1).map(({ scale }) => findMeasured(now, scale))).toEqual(now)
+  // Earlier versions didn't name the drawing.
+  expect(inUnit('mm', 0.1).map(({ scale }) => findMeasured(now, { ...scale, id: '?' }))).toEqual(now)
 })
