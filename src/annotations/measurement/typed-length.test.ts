@@ -20,6 +20,12 @@ test.each<[string, UnitId, number, UnitId?]>([
   ['4ft. 6in.', 'm', 4.5, 'fractional_ft_in'],
   [`6"`, 'm', 0.5, 'fractional_ft_in'],
   [`12'`, 'in', 12, 'fractional_ft_in'],
+  // American pages are measured in these before anybody has chosen a unit.
+  [`49'-0"`, 'fractional_in', 49, 'fractional_ft_in'],
+  [`49.5'`, 'fractional_in', 49.5, 'fractional_ft_in'],
+  ['5 ft 3 in', 'fractional_in', 5.25, 'fractional_ft_in'],
+  [`8-1/2"`, 'fractional_in', 8.5],
+  [`6"`, 'fractional_ft_in', 0.5],
   [`1,200'`, 'm', 1200, 'fractional_ft_in'],
   [`1,200"`, 'fractional_in', 1200],
   [`4,5'`, 'm', 4.5, 'fractional_ft_in'],

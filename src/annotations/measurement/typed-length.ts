@@ -10,14 +10,18 @@ import {
   depthUnits,
   fractionalMeasureError,
   fractionalMeasureToLength,
-  isFractionalUnit,
   isMeasurementUnit,
   type UnitId,
   withPlainMarks,
 } from './units'
 
-/** A number with the mark of its own unit */
-const PLAIN: Partial<Record<UnitId, RegExp>> = { ft: /^[\d.]+′$/, in: /^[\d.]+″$/ }
+/** What only repeats its own unit. Inches have no feet. */
+const PLAIN: Partial<Record<UnitId, RegExp>> = {
+  ft: /^[\d.]+′$/,
+  in: /^[\d.]+″$/,
+  fractional_in: /^[^′]+$/,
+  fractional_ft_in: /^/,
+}
 const EXACT_DIGITS = 12
 
 /**
@@ -46,13 +50,13 @@ const parseNamed = (text: string): readonly string[] =>
   /^(\P{L}*\d[.,]?)\s*(\p{L}*)$/u.exec(withShortName(text.trim().normalize('NFKC').toLowerCase()))?.slice(1) ?? []
 
 /**
- * Who types feet and inches for a length in metres goes on with feet and inches. A mark that only repeats the unit changes
+ * Who types feet for a length in metres or inches goes on with feet and inches. A mark that only repeats the unit changes
  * nothing: 6.5″ in inches. A unit that is named is chosen, too: whoever then picks it from the list still has the same number.
  */
 export function unitAsTyped(text: string, unit: UnitId): UnitId {
   const plain = withPlainSigns(text)
   if (!/[′″]/.test(plain)) return depthUnits.find((id) => id === parseNamed(text)[1]) ?? unit
-  if (isFractionalUnit(unit) || PLAIN[unit]?.test(plain)) return unit
+  if (PLAIN[unit]?.test(plain)) return unit
   // 8-1/2″ are eight inches and a half, which whoever measures in feet would read as eight feet.
   return /^[^′]+-/.test(plain) ? 'fractional_in' : 'fractional_ft_in'
 }
