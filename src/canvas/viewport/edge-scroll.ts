@@ -3,7 +3,7 @@ import { TOOL_TRAITS } from '@/annotations/tool-traits'
 import { autoscrollSpeed } from '@/core/geometry/autoscroll'
 import { mouseClientPoint } from '@/core/geometry/event-points'
 import type { ClientPoint } from '@/core/geometry/points'
-import { type EdgeRect, offsetRect } from '@/core/geometry/rectangles'
+import { type EdgeRect, inflateRect, offsetRect } from '@/core/geometry/rectangles'
 import { useWindowEvent } from '@/core/hooks/effects'
 import { getState } from '@/core/store/access'
 import { clamp } from '@/core/values/numbers'
@@ -29,6 +29,12 @@ export function getViewportClientBox(viewport: ViewportInstance): EdgeRect<'clie
   if (!viewport.container) return null
   const { left, top } = viewport.getBoundingClientRect()
   return offsetRect<string>(viewport.getViewBox(), left, top)
+}
+
+/** Up to the tools: the margin beside them covers nothing, and many lines begin there. */
+function findEdges(viewport: ViewportInstance): EdgeRect<string> | null {
+  const box = getViewportClientBox(viewport)
+  return box && inflateRect<string>(box, viewport.room)
 }
 
 /**
@@ -67,14 +73,14 @@ class EdgeScroll {
 
   /** Hears of all presses: a tool begins only after its own. */
   press({ x, y }: ClientPoint): void {
-    const box = getViewportClientBox(this.#viewport)
+    const box = findEdges(this.#viewport)
     if (!box) return
     this.#across.press(x, box.left, box.right)
     this.#down.press(y, box.top, box.bottom)
   }
 
   start(zone = EDGE_SCROLL_ZONE): void {
-    const box = getViewportClientBox(this.#viewport)
+    const box = findEdges(this.#viewport)
     if (this.#end || !box) return
     this.#end = new AbortController()
     const { signal } = this.#end

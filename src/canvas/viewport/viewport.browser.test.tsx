@@ -275,7 +275,8 @@ test('the scene gives way while a tool draws at the edge of the view, but not to
 })
 
 test('a line that is begun beside an edge is drawn along it; only who goes on to the edge moves the scene', async () => {
-  const { viewport } = open()
+  // The edge is where the tools are, and not the margin beside them.
+  const { viewport } = open({ padding: { ...NOTHING, right: 20 }, room: 20 })
   viewport.goTo({ itemIndex: 1, fitMode: 'zoom', scale: 3 }, { duration: 0 })
   const { x } = viewport.getTranslation()
   dispatch(setCurrentTool('rectangle'))
