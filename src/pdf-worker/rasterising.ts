@@ -11,7 +11,7 @@ import type { PdfDictionary } from '@/engine/objects/values'
 import { type EnginePage, hasAnnotationFlag, normalizeRotation, type PageRotation } from '@/engine/page'
 import { encodePng } from '@/engine/pictures'
 import { applyAnnotationsToEnginePage } from './annotations/applying'
-import { getPageDrawings, readPageMeasurementScale } from './annotations/measure-dictionaries'
+import { getPageDrawings, readPageMeasurementScale, withoutWords } from './annotations/measure-dictionaries'
 import {
   type EngineAnnotationInput,
   type EngineDocumentRef,
@@ -45,8 +45,8 @@ export const getAllPagesDimensions = (document: EngineDocument): PageGeometry[] 
 export const getAllPagesData = (document: EngineDocument): PagesData[] =>
   document.pages.map((page, index) => ({
     dimensions: pageGeometry(page),
-    calibrations: readPageMeasurementScale(document, index),
-    drawings: getPageDrawings(document, index),
+    calibrations: readPageMeasurementScale(document, index, withoutWords),
+    drawings: getPageDrawings(document, index, withoutWords),
   }))
 
 /** The part of the view at zoom 1 that the clip's corners enclose, or all of it. */

@@ -1,5 +1,5 @@
 import { useContext, useEffect } from 'react'
-import { hasDetails } from '@/annotations/measurement/scales'
+import { applyToNumber, hasDetails, type MeasurementScale } from '@/annotations/measurement/scales'
 import { isUnitless } from '@/annotations/measurement/units'
 import { getState, useStoreSelector } from '@/core/store/access'
 import { deepEqual } from '@/core/values/deep-equal'
@@ -10,24 +10,27 @@ import { getPageScale, setPageScales } from '@/documents/store/page-scales'
 import { changePageHere } from '@/documents/store/pages-slice'
 import { sdkGetPageDrawings } from '@/documents/worker/pdf-worker-client'
 
+/** Until the page's words are read, its unit is a guess. Earlier versions never read them, and took a sheet for its drawings. */
+const isMisread = (known: MeasurementScale, found: MeasurementScale) =>
+  known.unit !== found.unit &&
+  (isUnitless(known.unit) || Math.abs(applyToNumber(known, 1) / applyToNumber(found, 1) - 1) < 0.01)
+
 /** Whoever measures on the page needs to know which drawings there have scales of their own. */
 export function usePageDrawings(pageKey: PageKey, pageIndex: number): void {
   const document = useContext(DocumentHandleContext)
   const { documentId, pageId } = pageKey
   // Without any scale in its file, a page has none before somebody measures there.
-  const isScaled = useStoreSelector((state) => isPdfDocumentKey(pageKey) && getPageScale(state, pageId) !== undefined)
+  const unit = useStoreSelector((state) => (isPdfDocumentKey(pageKey) ? getPageScale(state, pageId)?.unit : undefined))
   useEffect(() => {
-    if (!isScaled || !document) return
+    if (unit === undefined || !document) return
     const find = async () => {
       const found = await sdkGetPageDrawings(document, pageIndex)
       const drawings = hasDetails(found) ? found : undefined
       if (!deepEqual(drawings, getPageDrawings(getState(), pageId))) changePageHere(documentId, pageId, { drawings })
       const main = found.drawings.find(({ scale }) => !scale.isOfDetail)?.scale
       const known = getPageScale(getState(), pageId)
-      // Earlier versions took the scale of the sheet, which has no unit, for that of its drawings.
-      const isMisread = known && !known.isChosen && isUnitless(known.unit) && main && !isUnitless(main.unit)
-      if (isMisread) setPageScales([{ ...main, documentId, pageId }])
+      if (known && !known.isChosen && main && isMisread(known, main)) setPageScales([{ ...main, documentId, pageId }])
     }
     find().catch((failure) => console.warn('Reading the scales of a page failed', failure))
-  }, [isScaled, document, documentId, pageId, pageIndex])
+  }, [unit, document, documentId, pageId, pageIndex])
 }

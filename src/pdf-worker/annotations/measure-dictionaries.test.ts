@@ -5,7 +5,13 @@ import { EngineDocument } from '@/engine/document'
 import { loadNodeEngine } from '@/engine/node-engine'
 import { name, type PdfFields } from '@/engine/objects/values'
 import { samplePdf } from '@/engine/sample-pdf'
-import { getPageDrawings, measureDictionary, readPageMeasurementScale, setPageViewport } from './measure-dictionaries'
+import {
+  getPageDrawings,
+  measureDictionary,
+  readPageMeasurementScale,
+  setPageViewport,
+  withoutWords,
+} from './measure-dictionaries'
 import { readPdfAnnotation } from './reading'
 
 beforeAll(loadNodeEngine)
@@ -116,6 +122,28 @@ describe('the scale of a page', () => {
       ],
     ])('is %s', async (_, parts, scale) => {
       expect(readPageMeasurementScale(await open(...parts), 0)).toMatchObject(scale)
+    })
+
+    it.each<[string, string, number[], Partial<MeasurementScale>]>([
+      ['centimetres', 'Scala 1:50', [5], { factor: 50, unit: 'cm' }],
+      ['metres', 'Scale 1:100', [0.1], { factor: 100, unit: 'm' }],
+      ['feet', `1" = 20'`, [20 / 25.4], { factor: 240, unit: 'ft' }],
+      ['what most drawings have', 'Scale 1:50, 1:5', [5, 0.5], { factor: 50, unit: 'cm' }],
+      ['millimetres, beside a sign for 1:500', 'Scale 1:50, 1:500', [50], { factor: 50, unit: 'mm' }],
+      ['nothing where only another ratio is named', 'Scale 1:20', [5], { unit: ' ' as 'mm' }],
+    ])('has its unit from the words of the sheet: %s', async (_, words, ratios, scale) => {
+      const drawings = ratios.map((ratio, index) => part(`9 ${9 + index * 200} 199 ${199 + index * 70}`, ratio * MM))
+      const entries = `/VP[${[paper, ...drawings].join('')}]`
+      const document = await EngineDocument.open(
+        samplePdf([{ entries, content: `BT /F1 9 Tf 9 9 Td (${words}) Tj ET` }]),
+      )
+      expect(readPageMeasurementScale(document, 0)).toMatchObject(scale)
+      // Pages that nobody has looked at yet have the scale that was guessed: copies keep the file's own.
+      const before = document.page(0).dictionary.dictionaries('VP')
+      const guessed = readPageMeasurementScale(document, 0, withoutWords)
+      for (const known of [guessed, readPageMeasurementScale(document, 0)])
+        if (known) setPageViewport(document, 0, known)
+      expect(document.page(0).dictionary.dictionaries('VP')).toEqual(before)
     })
 
     it('is replaced by a chosen one, twice, and its details follow', async () => {

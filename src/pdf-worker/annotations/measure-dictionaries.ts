@@ -25,6 +25,7 @@ import { name, type PdfDictionary, type PdfFields, type PdfInput } from '@/engin
 import type { EnginePage } from '@/engine/page'
 import { normalizeRect } from '../pdf-objects'
 import { PRIVATE_KEYS } from './keys'
+import { readNamedRatios } from './named-ratios'
 
 /** Where nobody chose a scale: lengths on paper, in points. */
 export const POINT_SCALE: MeasurementScale = {
@@ -173,14 +174,28 @@ interface Sheet {
 }
 
 const SHEET_UNITS = ['mm', 'in'] as const
+const DRAWN_UNITS = [...SHEET_UNITS, 'cm', 'm', 'ft'] as const
 
-/** Programs that draw plans name no unit. But the sheet has the same one, and is measured at its own size. */
-function findSheet(page: EnginePage): Sheet | undefined {
+/** The unit in which most of the drawings have a ratio that the sheet names; undefined where none has. */
+function findNamedUnit(drawings: readonly PagePart[], ratios: readonly number[]): UnitId | undefined {
+  const counts = DRAWN_UNITS.map((unit) => {
+    const isNamed = (factor: number) => ratios.some((ratio) => Math.abs(factor / ratio - 1) < 0.01)
+    return drawings.filter(({ unitless = 0 }) => isNamed(unitless / pspToUnit(1, unit))).length
+  })
+  const most = Math.max(...counts)
+  return most > 0 ? DRAWN_UNITS[counts.indexOf(most)] : undefined
+}
+
+/** Programs that draw plans name no unit. Mostly the sheet has the same one, and is measured at its own size. */
+function findSheet(page: EnginePage, ratiosOf = readNamedRatios): Sheet | undefined {
   const parts = readParts(page)
   for (const { viewport, box, unitless = 0 } of parts) {
     const unit = SHEET_UNITS.find((known) => Math.abs(unitless / pspToUnit(1, known) - 1) < 1e-3)
     if (!unit || !parts.every((part) => rectContainsPoint(box, rectCenter(part.box)))) continue
-    const main = largestOf(parts.filter((part) => part.unitless && part.viewport !== viewport))
+    const drawings = parts.filter((part) => part.unitless && part.viewport !== viewport)
+    const ratios = drawings.length > 0 ? ratiosOf(page) : []
+    if (ratios.length > 0) return { viewport, unit: findNamedUnit(drawings, ratios) }
+    const main = largestOf(drawings)
     // What seems enlarged may as well be a plan in metres.
     const isEnlarged = main?.unitless !== undefined && main.unitless < unitless * 0.99
     return { viewport, unit: isEnlarged ? undefined : unit }
@@ -192,9 +207,9 @@ interface ScaledPart extends PagePart {
   readonly scale: MeasurementScale
 }
 
-function readScaledParts(page: EnginePage): ScaledPart[] {
+function readScaledParts(page: EnginePage, ratiosOf?: typeof readNamedRatios): ScaledPart[] {
   const parts = readParts(page)
-  const sheet = findSheet(page)
+  const sheet = findSheet(page, ratiosOf)
   const drawings = parts.length > 1 ? parts.filter(({ viewport }) => viewport !== sheet?.viewport) : parts
   return drawings.flatMap((part) => {
     const scale = readScale(part.viewport, page, sheet)
@@ -205,8 +220,14 @@ function readScaledParts(page: EnginePage): ScaledPart[] {
 /** Of several scales on one page, that of the largest part. */
 const mainScale = (parts: readonly ScaledPart[]): MeasurementScale | null => largestOf(parts)?.scale ?? null
 
-export const readPageMeasurementScale = (document: EngineDocument, pageIndex: number): MeasurementScale | null =>
-  mainScale(readScaledParts(document.page(pageIndex)))
+/** For all pages at once: reading their words would take too long. */
+export const withoutWords = (): readonly number[] => []
+
+export const readPageMeasurementScale = (
+  document: EngineDocument,
+  pageIndex: number,
+  ratiosOf?: typeof readNamedRatios,
+): MeasurementScale | null => mainScale(readScaledParts(document.page(pageIndex), ratiosOf))
 
 function drawingsOf(parts: readonly ScaledPart[]): PageDrawings['drawings'] {
   const main = largestOf(parts)
@@ -234,9 +255,11 @@ function drawingsOf(parts: readonly ScaledPart[]): PageDrawings['drawings'] {
   })
 }
 
-export const getPageDrawings = (document: EngineDocument, pageIndex: number): PageDrawings => ({
-  drawings: drawingsOf(readScaledParts(document.page(pageIndex))),
-})
+export const getPageDrawings = (
+  document: EngineDocument,
+  pageIndex: number,
+  ratiosOf?: typeof readNamedRatios,
+): PageDrawings => ({ drawings: drawingsOf(readScaledParts(document.page(pageIndex), ratiosOf)) })
 
 interface AnnotationPlace {
   readonly document: EngineDocument
@@ -290,8 +313,11 @@ function drawingsAtScale(page: EnginePage, parts: readonly ScaledPart[], scale: 
 export function setPageViewport(document: EngineDocument, pageIndex: number, scale: ScaleOfPage) {
   // One without a unit is the file's own.
   if (!scale.factor || !isMeasurementUnit(scale.unit)) return
-  const known = readPageMeasurementScale(document, pageIndex)
-  if (known && !scale.sheet && SCALE_FIELDS.every((field) => known[field] === scale[field])) return
+  const isKnown = [withoutWords, readNamedRatios].some((ratiosOf) => {
+    const known = readPageMeasurementScale(document, pageIndex, ratiosOf)
+    return known && SCALE_FIELDS.every((field) => known[field] === scale[field])
+  })
+  if (isKnown && !scale.sheet) return
   const page = document.page(pageIndex)
   const parts = readScaledParts(page)
   if (hasDetails({ drawings: drawingsOf(parts) })) {
