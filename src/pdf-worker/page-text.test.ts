@@ -139,6 +139,26 @@ test.each([
   expect(linesOf(await open(`BT /F1 10 Tf 20 200 Td ${content} ET`))).toEqual(lines.map((line) => `${line}\n`))
 })
 
+test.each([
+  [
+    'a list of results row by row',
+    '(Ashby) (Oakfield) (Hill) 99 (8) (7) (5) 20 (:) (:) (:) 20 (1) (2) (3)',
+    'Ashby 8 : 1 Oakfield 7 : 2 Hill 5 : 3',
+  ],
+  [
+    'columns of words column by column',
+    '(Ashby) (Oakfield) (Hill) 99 (north) (south) (east) 50 (8) (7) (5)',
+    'Ashby Oakfield Hill north south east 8 7 5',
+  ],
+])('reads %s where the file draws its columns', async (_, columns, lines) => {
+  const content = columns.replace(/\(\S+\)/g, "$& '").replace(/(\d+) \(/g, '$1 36 Td (')
+  expect(
+    linesOf(await open(`BT /F1 10 Tf 12 TL 20 200 Td ${content} ET`))
+      .join('')
+      .trim(),
+  ).toBe(lines.replaceAll(' ', '\n'))
+})
+
 test('a sign of a font that claims to be tall makes no line higher', async () => {
   const document = await open('BT /F1 10 Tf 12 TL 20 200 Td (1.5) Tj /F5 10 Tf (-) Tj /F1 10 Tf T* (2.5) Tj ET')
   const [above, below] = getPageText(document, 0).lines
