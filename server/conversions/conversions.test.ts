@@ -307,6 +307,27 @@ it.each([
     ['Name: ', 'Street: ', 'Town: '].map((name) => name.padEnd(60, '_')),
   ],
   [
+    'a program and its indents',
+    `72 700 Td 14 TL (def find(all, name):) Tj T* ${['for one in all:', '    if one == name:', '        return  "a b"', 'return None'].map((line) => `(    ${line}) Tj T*`).join(' ')} (print(find([], 1))) Tj`,
+    [
+      'def find(all, name):',
+      '    for one in all:',
+      '        if one == name:',
+      '            return  "a b"',
+      '    return None',
+      'print(find([], 1))',
+    ],
+  ],
+  [
+    'a list that is drawn column by column',
+    ['Ann Ben Cleo Dora', '8 7 7 5', '1 2 2 4', '9 8 8 6']
+      .flatMap((column, at) =>
+        column.split(' ').map((cell, row) => `1 0 0 1 ${72 + at * 80} ${700 - row * 14} Tm (${cell}) Tj`),
+      )
+      .join(' '),
+    ['Ann\t8\t1\t9', 'Ben\t7\t2\t8', 'Cleo\t7\t2\t8', 'Dora\t5\t4\t6'],
+  ],
+  [
     'a heading that is drawn last, and touches the text,',
     '72 700 Td (The seller gives) Tj /F1 40 Tf 0 14 Td (House) Tj',
     ['House', 'The seller gives'],
@@ -315,6 +336,33 @@ it.each([
   const file = samplePdf([{ content: `BT /F1 12 Tf ${lines} ET` }], EVEN_FONTS)
   const written = new TextDecoder().decode(await convert('pdf', 'txt', file))
   expect(written.trim().split(/\n+/)).toEqual(text)
+})
+
+/** Thin rectangles and strokes are both drawn for lines. */
+const rule = (left: number, y: number, width: number) => `${left} ${y} ${width} 0.4 re f`
+
+it.each([
+  ['behind its name', '(Name:) Tj', rule(144, 700, 216), 'Name:\t____'],
+  ['beneath another', '(Name:) Tj', `${rule(144, 700, 216)} ${rule(144, 676, 216)}`, 'Name:\t____|____'],
+  ['in a sentence', '(We pay) Tj 122.4 0 Td (euros.) Tj', '120 699 m 187 699 l S', 'We pay ____ euros.'],
+  ['above what is meant', '0 -10 Td (Signature) Tj', rule(72, 700, 144), '____|Signature'],
+  ['that parts a note', '0 -10 Td (See page 4) Tj', rule(72, 700, 144), 'See page 4'],
+  ['that underlines a word', '(A new) Tj 50.4 0 Td (house) Tj', rule(122, 698, 36), 'A new house'],
+  ['of a frame', '(Name:) Tj', '144 699 m 300 699 l 300 720 l S', 'Name:'],
+  ['in a fraction', '(Half: ) Tj 52 7 Td (1) Tj 0 -14 Td (2) Tj', rule(122, 702, 16), 'Half: 12'],
+])('a line %s becomes underscores only where somebody shall write on it', async (_name, words, lines, text) => {
+  const content = `${lines} BT /F1 12 Tf 72 700 Td ${words} ET`
+  const page = new TextDecoder().decode(await convert('pdf', 'html', samplePdf([{ content }], EVEN_FONTS)))
+  const paragraphs = [...page.matchAll(/<p .*?<\/p>/g)].map(([one]) => one.replace(/<.*?>/g, ''))
+  expect(paragraphs.join('|').replace(/_{3,}/g, '____')).toBe(text)
+})
+
+it.runIf(has.office)('what is written on a line in a Word file doesn’t make it longer', async () => {
+  const content = `${rule(144, 700, 216)} BT /F1 12 Tf 72 700 Td (Name:) Tj ET`
+  const file = unzipSync(await convert('pdf', 'docx', samplePdf([{ content }], EVEN_FONTS)))
+  const text = new TextDecoder().decode(file['word/document.xml'])
+  expect(text).toMatch(/w:leader="underscore"/)
+  expect(text).not.toContain('__')
 })
 
 it('a table of contents on a decorated ground is text, not a part of the picture', async () => {

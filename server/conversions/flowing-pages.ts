@@ -4,18 +4,22 @@ import {
   type EdgeRect,
   intersectRects,
   rectCenter,
+  rectContainsPoint,
   rectHeight,
   rectsOverlap,
   unionRectList,
 } from '@/core/geometry/rectangles'
 import { orderRunsByLevel } from '@/core/text/bidi'
 import type { EnginePage } from '@/engine/page'
-import { readTextLines, type TextLine } from '@/pdf-worker/text-lines'
+import { readLinesAndRows } from '@/pdf-worker/reading-order'
+import type { TextLine } from '@/pdf-worker/text-lines'
+import { findEvenFonts, joinTyped, readTyped, settleCode } from './code-lines'
 import { toFigureRows } from './figure-rows'
 import { partFigures } from './figures'
 import { findFlushLines, isRightToLeft, type Line, needsBlank, type TextRun, textOf, toParagraphs } from './paragraphs'
 import { readSymbols } from './symbols'
 import { type Cell, partEntries, partRows, type RowPart, sideOf } from './table-rows'
+import { addWriteOnLines, findRules, partCaptions } from './write-on-lines'
 
 export interface Paragraph {
   readonly kind: 'text'
@@ -31,6 +35,8 @@ export interface Paragraph {
   readonly cells: readonly Cell[]
   /** How much further to the right than the indent all lines but the first begin, as the last cell goes on there */
   readonly hanging: number
+  /** Where the underscores of its only line end, on which somebody shall write */
+  readonly blanks: readonly number[]
 }
 
 /** What has to be looked at: parts of the page as it is seen that stand side by side, from left to right */
@@ -62,7 +68,7 @@ function toRuns({ letters }: TextLine): TextRun[] {
   return runs
 }
 
-function toLine(line: RowPart, page: EnginePage): Line {
+function toLine(line: RowPart, page: EnginePage, evenFonts: ReadonlySet<string>): Line {
   const matrix = multiplyMatrices(line.matrix, page.view().matrix)
   const [first, last] = [line.letters[0], line.letters.at(-1)]
   const corners = [transformXY(first?.start ?? 0, line.bottom, matrix), transformXY(last?.end ?? 0, line.top, matrix)]
@@ -70,7 +76,17 @@ function toLine(line: RowPart, page: EnginePage): Line {
   const box = boundsOfPoints(corners)
   // A page may have thousands, which are read much faster while they all have the same fields.
   const cell = line.isLed ? { ...box, isLed: true } : box
-  return { runs: toRuns(line), box, cells: [cell], size: line.size, isUpright }
+  const typed = isUpright ? readTyped(line, evenFonts) : undefined
+  const pitch = first ? first.end - first.start : 0
+  return {
+    runs: toRuns(line),
+    box,
+    cells: [cell],
+    size: line.size,
+    isUpright,
+    typed: typed && { runs: toRuns(typed), pitch },
+    blanks: [],
+  }
 }
 
 /** Cells of a table and what stands at the other end of a line */
@@ -84,9 +100,17 @@ function joinRows(lines: readonly Line[]): Line[] {
       Math.abs(row.box.bottom - line.box.bottom) < 0.4 * line.size &&
       line.box.left > row.box.right
     if (isBeside) {
-      row.runs = [...row.runs, { text: '\t', font: '' }, ...line.runs]
+      const isBlankInSentence = row.blanks.length + line.blanks.length > 0 && line.box.left - row.box.right < line.size
+      const last = row.cells.at(-1)
+      row.typed = joinTyped(row, line)
+      const gap = isBlankInSentence ? { text: ' ', font: row.runs.at(-1)?.font ?? '' } : { text: '\t', font: '' }
+      row.runs = [...row.runs, gap, ...line.runs]
       row.box = unionRectList([row.box, line.box])
-      row.cells = [...row.cells, ...line.cells]
+      row.cells =
+        isBlankInSentence && last
+          ? [...row.cells.slice(0, -1), { ...last, right: line.box.right }]
+          : [...row.cells, ...line.cells]
+      row.blanks = [...row.blanks, ...line.blanks]
     } else rows.push({ ...line })
   }
   return rows
@@ -170,7 +194,8 @@ function readCells(
   const others = rows.flatMap(({ cells }) => cells)
   const cells = line.cells.map((cell, index) => {
     const isTitle = line.cells[index + 1]?.isLed
-    const side = isTitle ? 'left' : cell.isLed ? 'right' : sideOf(cell, texts[index] ?? '', others)
+    const hasBlank = line.blanks.some((blank) => cell.left <= blank.left && blank.right <= cell.right)
+    const side = isTitle || hasBlank ? 'left' : cell.isLed ? 'right' : sideOf(cell, texts[index] ?? '', others)
     return { left: cell.left - page.left, right: cell.right - page.left, side, isLed: cell.isLed }
   })
   const [first] = cells
@@ -182,17 +207,24 @@ function readCells(
 export function readFlowingPage(page: EnginePage, { withFigures }: { readonly withFigures: boolean }): FlowingPage {
   const { width, height } = page.view()
   const paper: EdgeRect<'view'> = { left: 0, top: 0, right: width, bottom: height }
-  const all = partRows(partEntries(readTextLines(page).map(readSymbols)))
-    .map((line) => toLine(line, page))
+  const read = readLinesAndRows(page)
+  const rules = withFigures ? findRules(page) : []
+  const evenFonts = findEvenFonts(read)
+  const all = partRows(partEntries(partCaptions(read.map(readSymbols), rules, page)))
+    .map((line) => toLine(line, page, evenFonts))
     .filter(({ box }) => rectsOverlap(box, paper))
-  const { figures, formulas, lines } = withFigures ? partFigures(page, all) : { figures: [], lines: all }
+  const { figures, formulas, lines: parted } = withFigures ? partFigures(page, all) : { figures: [], lines: all }
+  const lines = addWriteOnLines(parted, rules, width).filter(
+    ({ box }) => !figures.some((figure) => rectContainsPoint(figure, rectCenter(box))),
+  )
   const area = intersectRects(unionRectList(lines.length ? lines.map(({ box }) => box) : [paper]), paper) ?? paper
   const room = { ...area, left: Math.min(area.left, width / 4), right: Math.max(area.right, 0.75 * width) }
   const blocks: (Paragraph | FigureRow)[] = []
   let bottom = 0
-  const joined = joinRows(lines)
+  const inRows = joinRows(lines)
+  const flush = findFlushLines(inRows, room)
+  const joined = settleCode(inRows, flush, room)
   const rows = joined.filter(({ cells }) => cells.length > 1)
-  const flush = findFlushLines(joined, room)
   const paragraphs = inReadingOrder(toParagraphs(joined, flush, room))
   const waiting = new Set(toFigureRows(figures, paragraphs))
   for (const paragraph of paragraphs) {
@@ -214,6 +246,7 @@ export function readFlowingPage(page: EnginePage, { withFigures }: { readonly wi
     const isCentred = paragraph.every(
       (line) =>
         cells.length === 0 &&
+        !line.isCode &&
         line.box.left > area.left + 20 &&
         Math.abs(rectCenter(line.box).x - middle) < 3 &&
         !beginsWithOthers(line, lines),
@@ -223,6 +256,7 @@ export function readFlowingPage(page: EnginePage, { withFigures }: { readonly wi
     const side = isCentred ? 'center' : isTurned || isFlush ? 'right' : 'left'
     const wanted = Math.max(0, side === 'right' ? room.right - box.right : box.left - room.left)
     const indent = isCentred || wanted > width / 4 || (cells[0] && cells[0].side !== 'left') ? 0 : wanted
+    const blanks = paragraph[0]?.blanks ?? []
     blocks.push({
       kind: 'text',
       runs: joinRuns(paragraph),
@@ -231,6 +265,7 @@ export function readFlowingPage(page: EnginePage, { withFigures }: { readonly wi
       spaceAbove,
       side,
       cells,
+      blanks: paragraph.length === 1 && side === 'left' ? blanks.map(({ right }) => right - room.left) : [],
       hanging: paragraph.length > 1 ? Math.max(0, (cells.at(-1)?.left ?? 0) - indent) : 0,
     })
   }

@@ -66,18 +66,32 @@ const moveCell = (cell: Cell, by: number): Cell => ({ ...cell, left: cell.left +
 /** Only what stands at the paragraph's indent needs none. */
 const needsTab = ({ cells: [first], indent }: Paragraph) => first !== undefined && first.left - indent > 0.1
 
+interface TabStop {
+  readonly place: number
+  readonly side: string
+  /** Which leads to it, and of which signs it is */
+  readonly line?: string
+  readonly sign?: string
+}
+
 /** They count from where most lines begin. */
 function writeTabStops(paragraph: Paragraph): string {
-  const { cells, indent, hanging } = paragraph
-  const stops = cells.slice(needsTab(paragraph) ? 0 : 1).map(({ left, right, side, isLed }) => {
+  const { cells, blanks, indent, hanging } = paragraph
+  const ofCells = cells.slice(needsTab(paragraph) ? 0 : 1).map(({ left, right, side, isLed }) => {
     const place = { left, right, center: (left + right) / 2 }[side]
-    return element('style:tab-stop', {
-      'style:position': points(place - indent - hanging),
-      'style:type': side,
-      'style:leader-style': isLed ? 'dotted' : undefined,
-      'style:leader-text': isLed ? '.' : undefined,
-    })
+    return { place, side, ...(isLed && { line: 'dotted', sign: '.' }) }
   })
+  const ofBlanks = blanks.map((place) => ({ place, side: 'left', line: 'solid', sign: '_' }))
+  const stops = [...ofCells, ...ofBlanks]
+    .sort((a, b) => a.place - b.place)
+    .map(({ place, side, line, sign }: TabStop) =>
+      element('style:tab-stop', {
+        'style:position': points(place - indent - hanging),
+        'style:type': side,
+        'style:leader-style': line,
+        'style:leader-text': sign,
+      }),
+    )
   return stops.length > 0 ? element('style:tab-stops', {}, stops.join('')) : ''
 }
 
@@ -98,7 +112,8 @@ function alignPages(pages: readonly WrittenPage[]): WrittenPage[] {
     const blocks = page.blocks.map((block) => {
       if (block.kind !== 'text') return block
       const cells = block.cells.map((cell) => moveCell(cell, shifts.left))
-      return { ...block, indent: block.indent + shifts[block.side], cells }
+      const blanks = block.blanks.map((end) => end + shifts.left)
+      return { ...block, indent: block.indent + shifts[block.side], cells, blanks }
     })
     return { ...page, left, right, blocks }
   })
@@ -173,7 +188,10 @@ export function toOfficeDocument(pages: readonly WrittenPage[], scale: number): 
     (needsTab(paragraph) ? '<text:tab/>' : '') +
     paragraph.runs
       .map((run) => {
-        const text = escapeMarkup(run.text).replace(/\t/g, '<text:tab/>')
+        // Several blanks would be one, and those at the beginning none.
+        const text = escapeMarkup(run.text)
+          .replace(/^ +| {2,}/g, ({ length }) => `<text:s text:c="${length}"/>`)
+          .replace(paragraph.blanks.length > 0 ? /\t|_{3,}/g : /\t/g, '<text:tab/>')
         const style = styles.nameOf(styleOfRun(run, paragraph.size * scale))
         return `<text:span text:style-name="${style}">${text}</text:span>`
       })

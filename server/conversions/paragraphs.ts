@@ -21,6 +21,12 @@ export interface Line {
   cells: readonly CellBox[]
   readonly size: number
   readonly isUpright: boolean
+  /** With all its blanks, where each letter is as wide as this */
+  typed: { readonly runs: readonly TextRun[]; readonly pitch: number } | undefined
+  /** Where somebody shall write: underscores stand there. */
+  blanks: readonly EdgeRect<'view'>[]
+  /** Of a program: it ends where it ends. */
+  readonly isCode?: boolean
 }
 
 export const isRightToLeft = (text: string): boolean => paragraphDirection([...text].map(runBidiClass)) === 'rtl'
@@ -50,12 +56,16 @@ const WIDEST = 1.4
 const isProse = (line: Line) => rectWidth(line.box) > 20 * line.size
 
 /** "Name: ________" in a form, unless the sentence goes on behind it */
-const isField = (above: Line, line: Line) => /([_＿]{3}|\.{4})$/.test(textOf(above)) && !/^\p{Ll}/u.test(textOf(line))
+const isField = (above: Line, line: Line) =>
+  above.blanks.at(-1)?.right === above.box.right ||
+  (/([_＿]{3}|\.{4})$/.test(textOf(above)) && !/^\p{Ll}/u.test(textOf(line)))
 
 /** Lines below each other, set alike: one paragraph or several */
 const continues = (above: Line, line: Line, widestGap: number): boolean =>
   above.isUpright &&
   line.isUpright &&
+  !above.isCode &&
+  !line.isCode &&
   Math.abs(above.size - line.size) < 0.1 * line.size &&
   gapBetween(above, line) > -0.7 &&
   gapBetween(above, line) < (isProse(above) ? widestGap : CLOSE) &&
@@ -66,7 +76,7 @@ const continues = (above: Line, line: Line, widestGap: number): boolean =>
   !isField(above, line)
 
 /** Whether the line's first word would have fitted behind the one above */
-function hadRoom(above: Line, line: Line, room: number): boolean {
+export function hadRoom(above: Line, line: Line, room: number): boolean {
   const text = textOf(line)
   // Chinese and Japanese have no blanks: the next sentence would have begun in the same line.
   const isSentence = hasEnded(above) && IDEOGRAPH.test(text.charAt(0))
@@ -116,7 +126,12 @@ export function findFlushLines(lines: readonly Line[], area: EdgeRect<'view'>): 
 }
 
 /** How much of the width that lines below each other have is free at the end of one */
-function findRoom(stack: readonly Line[], lines: readonly Line[], flush: ReadonlySet<Line>, area: EdgeRect<'view'>) {
+export function findRoom(
+  stack: readonly Line[],
+  lines: readonly Line[],
+  flush: ReadonlySet<Line>,
+  area: EdgeRect<'view'>,
+) {
   const box = unionRectList(stack.map((line) => line.box))
   const beside = lines.filter((line) => line.box.top < box.bottom && line.box.bottom > box.top)
   if (stack.every((line) => flush.has(line))) return (line: Line) => line.box.left - area.left

@@ -24,6 +24,10 @@ const COMMON: Readonly<Record<string, string>> = {
   '\u{1f582}': '\u2709',
 }
 
+const TICK_BOX = /^[☐☑☒]$/
+/** Office programs write their own boxes in it. */
+const BOX_FONT = 'MS Gothic'
+
 /** Bullets, boxes and check marks of forms, and the arrows that are typed as "-->" and "==>" */
 const MARKS = '§¨Øàèûüýþ'
 /**
@@ -46,13 +50,15 @@ const isBulletInstead = (font: string, code: number) => /^symbol$/i.test(font) &
 function readSymbol(letter: LineLetter, isFirst: boolean): LineLetter {
   const place = letter.text.codePointAt(0) ?? 0
   const isOwn = place >= 0xf020 && place <= 0xf0ff
+  if (TICK_BOX.test(letter.text)) return { ...letter, font: BOX_FONT }
   // Some files say "ü" for a check mark.
   if (!isOwn && !(place > 0x20 && place < 0x100 && /wingdings|webdings/i.test(letter.font))) return letter
   const code = place % 0x100
   const font = symbolFont(letter.font, code, isFirst)
   if (isBulletInstead(font, code)) return { ...letter, text: '•', font: '' }
   const sign = (codePoint(font, code) ?? codePoint('wingdings', code))?.string
-  return sign ? { ...letter, text: COMMON[sign] ?? sign, font: '' } : letter
+  const text = sign && (COMMON[sign] ?? sign)
+  return text ? { ...letter, text, font: TICK_BOX.test(text) ? BOX_FONT : '' } : letter
 }
 
 /** A bullet or the like, but no letter of a formula: "λ = 5" */

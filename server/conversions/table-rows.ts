@@ -16,8 +16,8 @@ export interface RowPart extends TextLine {
   readonly isLed?: boolean
 }
 
-/** "•", "1.", "b)" */
-export const LIST_ITEM = /^([•▪◦–●■□▶►❑❖➢✓-]|\d{1,2}[.)]|[a-z]\))\s/
+/** "•", "☐", "1.", "b)" */
+export const LIST_ITEM = /^([•▪◦–●■□☐☑☒▶►❑❖➢✓-]|\d{1,2}[.)]|[a-z]\))\s/
 
 const NUMBER = /^[^\p{L}]*\d[^\p{L}]*$/u
 /** "2.1", "(a)", "§ 4": what follows is a text, and may go on in the next line */
@@ -122,6 +122,12 @@ export function partEntries(lines: readonly TextLine[]): RowPart[] {
   })
 }
 
+/** At these gaps among its letters */
+export function partAt(line: RowPart, gaps: readonly number[]): RowPart[] {
+  const ends = [...gaps, line.letters.length]
+  return ends.map((end, at) => ({ ...line, letters: line.letters.slice(at && (ends[at - 1] ?? 0) + 1, end) }))
+}
+
 /** Cells of a narrow table read as one line: they are parted where such gaps stand above each other. */
 export function partRows(lines: readonly RowPart[]): RowPart[] {
   const found = lines.flatMap((line, index) =>
@@ -136,10 +142,7 @@ export function partRows(lines: readonly RowPart[]): RowPart[] {
   for (const { gap } of found)
     if (clear.some((other) => areColumn(gap, other)))
       places.set(gap.line, [...(places.get(gap.line) ?? []), gap.index ?? 0])
-  return lines.flatMap((line) => {
-    const ends = [...(places.get(line) ?? []), line.letters.length]
-    return ends.map((end, at) => ({ ...line, letters: line.letters.slice(at && (ends[at - 1] ?? 0) + 1, end) }))
-  })
+  return lines.flatMap((line) => partAt(line, places.get(line) ?? []))
 }
 
 type Box = EdgeRect<'view'>

@@ -84,6 +84,10 @@ const NO_FONT: FontTraits = { name: '', ascent: 1, descent: 0 }
 const NO_CHARACTER = 0xfffd
 /** Small capitals and old figures come from a private area, each 0xf700 above the letter that they mean. */
 const toPlainLetter = (code: number) => (code > 0xf720 && code <= 0xf7ff ? code - 0xf700 : code)
+const TICK_BOX = 0x2610
+/** Typeset forms have their boxes from fonts that name none of their signs, and have them at the places of others. */
+const isTickBox = (code: number, { name }: FontTraits) =>
+  (code === 0x03 && /MSAM\d/i.test(name)) || (code === 0x32 && /(LASY|WASY)\d/i.test(name))
 const isFirstHalf = (code: number) => code >= 0xd800 && code < 0xdc00
 const isSecondHalf = (code: number) => code >= 0xdc00 && code < 0xe000
 
@@ -182,7 +186,8 @@ class CharacterReader {
     const [floats, doubles] = [this.floats, this.doubles]
     const box = { left: floats[0] ?? 0, top: floats[1] ?? 0, right: floats[2] ?? 0, bottom: floats[3] ?? 0 }
     const origin = { x: doubles[0] ?? 0, y: doubles[1] ?? 0 }
-    const text = second === undefined ? String.fromCodePoint(toPlainLetter(code)) : String.fromCharCode(code, second)
+    const plain = isTickBox(code, font) ? TICK_BOX : toPlainLetter(code)
+    const text = second === undefined ? String.fromCodePoint(plain) : String.fromCharCode(code, second)
     return new PageCharacter(text, box, origin, matrix, fontSize, font, isGenerated, isHyphen, headingLevel)
   }
 }

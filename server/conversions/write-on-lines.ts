@@ -1,0 +1,197 @@
+import { multiplyMatrices, transformXY } from '@/core/geometry/matrices'
+import { type EdgeRect, rectHeight, rectWidth } from '@/core/geometry/rectangles'
+import type { EnginePage } from '@/engine/page'
+import { eachPageSegment } from '@/engine/page-paths'
+import { type Line, textOf } from './paragraphs'
+import { partAt, type RowPart } from './table-rows'
+
+type ViewRect = EdgeRect<'view'>
+
+/** A line on the page, however thin or thick its program draws it */
+interface Rule {
+  readonly left: number
+  readonly right: number
+  readonly y: number
+}
+
+/** In points: thicker ones are bars. */
+const THICKEST = 1.5
+/** Longer than any gap in a dotted line */
+const DOTS = 3
+const SHORTEST = 15
+/** No form has so many on a page. Those of a plan would take minutes. */
+const MOST = 300
+
+/** Joins what goes on in the next piece: dotted lines are drawn so, and the two sides of a thin rectangle. */
+function joinPieces(pieces: Rule[]): Rule[] {
+  const rows: Rule[][] = []
+  for (const piece of pieces.sort((a, b) => a.y - b.y)) {
+    const row = rows.at(-1)
+    if (row?.[0] && piece.y - row[0].y <= THICKEST) row.push(piece)
+    else rows.push([piece])
+  }
+  return rows.flatMap((row) => {
+    const joined: Rule[] = []
+    for (const piece of row.sort((a, b) => a.left - b.left)) {
+      const last = joined.at(-1)
+      if (last && piece.left - last.right <= DOTS)
+        joined.splice(-1, 1, { ...last, right: Math.max(last.right, piece.right) })
+      else joined.push(piece)
+    }
+    return joined
+  })
+}
+
+/** Those that nothing touches: no table, frame or drawing is made of them. */
+export function findRules(page: EnginePage): Rule[] {
+  const { matrix } = page.view()
+  const pieces: Rule[] = []
+  const others: ViewRect[] = []
+  eachPageSegment(page, (x1, y1, x2, y2, _x, _y, isCurve) => {
+    const [start, end] = [transformXY<'view'>(x1, y1, matrix), transformXY<'view'>(x2, y2, matrix)]
+    const [left, right] = [Math.min(start.x, end.x), Math.max(start.x, end.x)]
+    const [top, bottom] = [Math.min(start.y, end.y), Math.max(start.y, end.y)]
+    if (!isCurve && bottom - top < 0.1) pieces.push({ left, right, y: bottom })
+    else if (bottom - top > THICKEST) others.push({ left, top, right, bottom })
+  })
+  const long = joinPieces(pieces).filter(({ left, right }) => right - left >= SHORTEST)
+  if (long.length > MOST) return []
+  return long.filter(
+    ({ left, right, y }) =>
+      !others.some(
+        (other) =>
+          other.left < right + 1 && other.right > left - 1 && other.top < y + THICKEST && other.bottom > y - THICKEST,
+      ),
+  )
+}
+
+/** All in parts of the letters' size */
+const NEAR = 1
+const BENEATH = 1.5
+const standsOn = ({ box, size }: Line, { y }: Rule) => y > box.bottom - 0.33 * size && y < box.bottom + 0.2 * size
+const overlaps = ({ box }: Line, { left, right }: Rule) => box.left < right - 1 && box.right > left + 1
+
+/** What is written above the line would be underlined, a table's row or a fraction's upper part. */
+const isFree = (rule: Rule, size: number, lines: readonly Line[]) =>
+  !lines.some(
+    (line) => overlaps(line, rule) && line.box.top < rule.y - 0.1 * size && line.box.bottom > rule.y - 0.7 * size,
+  )
+
+/**
+ * What forms have beneath their lines, in many languages: notes at the foot of a page, tables and figures have lines above
+ * them, too.
+ */
+const TO_WRITE =
+  /sign|unterschr|dat(e|um|a)\b|fecha|name|nom\b|nombre|nome\b|ort\b|place|lieu|lugar|luogo|stempel|stamp|handtek|podpis|подпись|дата|签名|签字|日期|署名|서명/i
+const LONGEST_CAPTION = 60
+
+const isCaption = ({ box, size, ...line }: Line, { left, right, y }: Rule) =>
+  box.top > y - 0.2 * size &&
+  box.top < y + BENEATH * size &&
+  box.left > left - 2 &&
+  box.right < right + size &&
+  /^[(\p{Lu}\p{Lo}]/u.test(textOf(line)) &&
+  textOf(line).length < LONGEST_CAPTION &&
+  TO_WRITE.test(textOf(line))
+
+/** "Date", "Signature": what stands beneath lines side by side isn't one sentence. */
+export function partCaptions(lines: readonly RowPart[], rules: readonly Rule[], page: EnginePage): readonly RowPart[] {
+  if (rules.length < 2) return lines
+  return lines.flatMap((line) => {
+    const matrix = multiplyMatrices(line.matrix, page.view().matrix)
+    const place = (along = 0) => transformXY<'view'>(along, line.top, matrix)
+    const { x, y: top } = place(line.letters[0]?.start)
+    const above = rules.filter(({ y }) => top > y - 0.2 * line.size && top < y + BENEATH * line.size)
+    const beginsAt = (start: number) => above.some(({ left }) => Math.abs(left - start) < 1)
+    if (above.length < 2 || !beginsAt(x)) return [line]
+    return partAt(
+      line,
+      line.letters.flatMap(({ text, end }, index) => (text === ' ' && beginsAt(place(end).x) ? [index] : [])),
+    )
+  })
+}
+
+interface Found {
+  readonly rule: Rule
+  /** Beside or beneath it, whose letters the line has */
+  readonly label: Line
+  readonly place: 'before' | 'behind' | 'beneath'
+}
+
+/** Columns and drawings have lines beside words, too: those in a sentence are near, and others have their names before them. */
+function isBeside({ left, right }: Rule, { box, size, ...line }: Line): boolean {
+  const text = textOf(line)
+  return box.left > left
+    ? box.left - right < NEAR * size && /^([,\p{Sc}%]|\p{Ll}{2})/u.test(text)
+    : /\p{L}{2}/u.test(text) && (left - box.right < NEAR * size || /[:：]$/.test(text))
+}
+
+/** Above the heads of a table, the next one comes soon. */
+const isOfTable = (rule: Rule, rules: readonly Rule[], size: number) =>
+  rules.some(({ left, y }) => y > rule.y && y < rule.y + 3 * size && Math.abs(left - rule.left) < 1)
+
+function findLabel(rule: Rule, rules: readonly Rule[], lines: readonly Line[], width: number): Found | undefined {
+  const onLevel = lines.filter((line) => standsOn(line, rule))
+  const before = onLevel.filter(({ box }) => box.left < rule.left).sort((a, b) => b.box.right - a.box.right)[0]
+  const label = before ?? onLevel.sort((a, b) => a.box.left - b.box.left)[0]
+  if (label) {
+    const isPlain = isBeside(rule, label) && isFree(rule, label.size, lines)
+    return isPlain ? { rule, label, place: before ? 'behind' : 'before' } : undefined
+  }
+  const caption = lines.find((line) => isCaption(line, rule))
+  // Wider ones part the foot of a page from its text.
+  if (!caption || rule.right - rule.left > width / 2 || isOfTable(rule, rules, caption.size)) return undefined
+  return isFree(rule, 2 * caption.size, lines) ? { rule, label: caption, place: 'before' } : undefined
+}
+
+/** "Remarks: ____" may need several, each as long as the one above. */
+function addFurther(found: Found[], rules: readonly Rule[], lines: readonly Line[]) {
+  for (const rule of rules) {
+    const above = found.findLast(
+      (one) =>
+        one.place !== 'before' &&
+        Math.abs(one.rule.left - rule.left) < 1 &&
+        Math.abs(one.rule.right - rule.right) < 1 &&
+        rule.y > one.rule.y + one.label.size &&
+        rule.y < one.rule.y + 3 * one.label.size,
+    )
+    const isNew = found.every((one) => one.rule !== rule)
+    if (above && isNew && isFree(rule, rule.y - above.rule.y, lines))
+      found.push({ rule, label: above.label, place: 'beneath' })
+  }
+}
+
+/** About as long as the line in most fonts */
+const UNDERSCORE = 0.5
+
+function toLine({ rule, label: { runs, size, box: beside }, place }: Found): Line {
+  const { right, y } = rule
+  const left = place === 'behind' ? Math.max(rule.left, beside.right + 0.1) : rule.left
+  const font = (place === 'before' ? runs[0] : runs.at(-1))?.font ?? ''
+  const bottom = Math.abs(beside.bottom - y) < size / 2 ? beside.bottom : y + 0.2 * size
+  const box = { left, right, top: bottom - rectHeight(beside), bottom }
+  const text = '_'.repeat(Math.max(3, Math.round(rectWidth(box) / (UNDERSCORE * size))))
+  return { runs: [{ text, font }], box, cells: [box], size, isUpright: true, typed: undefined, blanks: [box] }
+}
+
+/** Lines of text with those that somebody shall write on: beside words, or above what is to be written there. */
+export function addWriteOnLines(lines: readonly Line[], rules: readonly Rule[], width: number): readonly Line[] {
+  const upright = lines.filter(({ isUpright }) => isUpright)
+  const found = rules.flatMap((rule) => findLabel(rule, rules, upright, width) ?? [])
+  if (found.length === 0) return lines
+  addFurther(found, rules, upright)
+  const [before, behind] = [new Map<Line, Found[]>(), new Map<Line, Found[]>()]
+  const isLevel = (a: Rule, b: Rule) => Math.abs(a.y - b.y) < THICKEST
+  found.sort((a, b) => (isLevel(a.rule, b.rule) ? a.rule.left - b.rule.left : a.rule.y - b.rule.y))
+  for (const one of found) {
+    // Lines side by side stay so, and what is written beneath them, too.
+    const row = found.find(({ rule, place }) => place === 'before' && isLevel(rule, one.rule))
+    const [places, label] = one.place === 'before' ? [before, row?.label ?? one.label] : [behind, one.label]
+    places.set(label, [...(places.get(label) ?? []), one])
+  }
+  return lines.flatMap((line) => [
+    ...(before.get(line) ?? []).map(toLine),
+    line,
+    ...(behind.get(line) ?? []).map(toLine),
+  ])
+}
