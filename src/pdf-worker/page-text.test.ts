@@ -10,10 +10,10 @@ beforeAll(loadNodeEngine)
 /**
  * /F2 has Hebrew letters from "a", brackets as they look, digits, "X" for two Arabic letters drawn as one, and "Y" for an
  * Arabic comma. /F3 has Chinese ones, their brackets, and "V" for the sign of a variant, /F4 a hyphen at which no line
- * should end. /F5 claims letters of nearly twice their size.
+ * should end.
  */
 const FONTS = {
-  inherited: '/MediaBox[0 0 400 300]/Resources<</Font<</F1 3 0 R/F2 1000 0 R/F3 1002 0 R/F4 1004 0 R/F5 1006 0 R>>>>',
+  inherited: '/MediaBox[0 0 400 300]/Resources<</Font<</F1 3 0 R/F2 1000 0 R/F3 1002 0 R/F4 1004 0 R>>>>',
   objects: {
     1004: '<</Type/Font/Subtype/Type1/BaseFont/Helvetica/ToUnicode 1005 0 R>>',
     1005: [
@@ -26,8 +26,6 @@ const FONTS = {
       '/CMapName/X def begincmap 1 begincodespacerange<00><ff>endcodespacerange 2 beginbfrange<28><29><ff08>' +
         '<61><7a><4e00>endbfrange 1 beginbfchar<56><db40dd00>endbfchar endcmap',
     ],
-    1006: '<</Type/Font/Subtype/TrueType/BaseFont/Tall/FontDescriptor 1007 0 R>>',
-    1007: '<</Type/FontDescriptor/FontName/Tall/Flags 32/Ascent 1200/Descent -500/FontBBox[0 -500 1000 1200]>>',
     1000: '<</Type/Font/Subtype/Type1/BaseFont/Helvetica/ToUnicode 1001 0 R>>',
     1001: [
       '',
@@ -103,6 +101,13 @@ test('gives letters the accents that are drawn over them', async () => {
   expect(searchPage(document, 0, 'université')).toHaveLength(1)
 })
 
+test('gives capitals the accents that are drawn higher than others', async () => {
+  const text = '(Keine ) Tj 32 2.3 Td (\\250) Tj -2 -2.3 Td (Anderung) Tj 50 0 Td (mehr) Tj'
+  const document = await open(`BT /F1 10 Tf 20 200 Td ${text} ET`)
+  expect(linesOf(document)).toEqual(['Keine Änderung mehr\n'])
+  expect(searchPage(document, 0, 'Änderung')).toHaveLength(1)
+})
+
 test('reads Hebrew from right to left, with the numbers and words in it', async () => {
   // As it stands on the page: the first word is the last one drawn.
   const document = await open('BT /F2 12 Tf 20 200 Td (f\\(ed\\) ) Tj /F1 12 Tf (ok 12 ) Tj /F2 12 Tf (cba) Tj ET')
@@ -159,8 +164,14 @@ test.each([
   ).toBe(lines.replaceAll(' ', '\n'))
 })
 
-test('a sign of a font that claims to be tall makes no line higher', async () => {
-  const document = await open('BT /F1 10 Tf 12 TL 20 200 Td (1.5) Tj /F5 10 Tf (-) Tj /F1 10 Tf T* (2.5) Tj ET')
+test.each([
+  [1200, -500],
+  [3000, -2600],
+])('a sign of a font that claims to reach from %d to %d makes no line higher', async (up, down) => {
+  const traits = `/Type/FontDescriptor/FontName/Tall/Flags 32/Ascent ${up}/Descent ${down}/FontBBox[0 ${down} 1000 ${up}]`
+  const tall = `<</Type/Font/Subtype/TrueType/BaseFont/Tall/FontDescriptor<<${traits}>>>>`
+  const content = 'BT /F1 10 Tf 12 TL 20 200 Td (1.5) Tj /Tall 10 Tf (-) Tj /F1 10 Tf T* (2.5) Tj ET'
+  const document = await open(content, `/Resources<</Font<</F1 3 0 R/Tall ${tall}>>>>`)
   const [above, below] = getPageText(document, 0).lines
   expect(above?.bottomLeft.y).toBeGreaterThan(below?.topLeft.y ?? 0)
 })

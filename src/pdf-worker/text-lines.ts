@@ -176,7 +176,7 @@ function reachOf(text: string): readonly [up: number, down: number] {
 }
 
 /** In sizes: where letters are pictures, their size says nothing. */
-const HIGHEST = 5
+const HIGHEST = 10
 
 /** Many fonts claim far higher letters than they draw, some of them for a single sign: lines would overlap. */
 function heightsOf({ character, size }: Placed, row: Row, box: Extent): Pick<Extent, 'bottom' | 'top'> {
@@ -259,6 +259,26 @@ const ACCENTS: Readonly<Record<string, string>> = {
 
 const liesOn = ({ start, end }: Glyph, letter: Glyph | undefined) =>
   letter !== undefined && letter.start < (start + end) / 2 && (start + end) / 2 < letter.end
+
+/**
+ * Typesetting programs draw accents over capitals higher than others, and PDFium gives these apart, mostly behind the rest
+ * of the line.
+ */
+function placeAccents(glyphs: Glyph[]) {
+  const isAccent = ({ text }: Glyph) => text in ACCENTS
+  const strays = glyphs.filter(
+    (glyph, index) => isAccent(glyph) && !liesOn(glyph, glyphs[index - 1]) && !liesOn(glyph, glyphs[index + 1]),
+  )
+  if (!strays.length) return
+  const letters = glyphs.filter((glyph) => !isAccent(glyph) && !isSpace(glyph.text))
+  for (const accent of strays) {
+    const before = letters.findLast((letter) => letter.index < accent.index && liesOn(accent, letter))
+    const letter = before ?? letters.find((other) => liesOn(accent, other))
+    if (!letter) continue
+    glyphs.splice(glyphs.indexOf(accent), 1)
+    glyphs.splice(glyphs.indexOf(letter) + 1, 0, accent)
+  }
+}
 
 /** Gives accents to their letters, leaves out what can't be seen, and makes one gap of all space between two words. */
 function toLetters(glyphs: readonly Glyph[]): MutableLetter[] {
@@ -353,6 +373,7 @@ function toLines(row: Row): TextLine[] {
   const { x, y } = row.direction
   const matrix: Matrix2D = [x, y, -y, x, 0, 0]
   const glyphs = row.members.map((member, index) => toGlyph(member, index, row))
+  placeAccents(glyphs)
   const headingLevel = row.members[0]?.character.headingLevel
   const isMixed = glyphs.some(({ text }) => RIGHT_TO_LEFT.test(text))
   if (isMixed) {
