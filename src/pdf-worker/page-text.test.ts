@@ -164,6 +164,24 @@ test.each([
   ).toBe(lines.replaceAll(' ', '\n'))
 })
 
+test('keeps the signs of a list beside its items, where the file draws them later', async () => {
+  const list = "(Cheese) ' (Bread) ' (from the baker) ' -12 36 Td (\\225) ' (\\225) '"
+  expect(linesOf(await open(`BT /F1 10 Tf 12 TL 40 200 Td ${list} ET`)).join('')).toBe(
+    '•\nCheese\n•\nBread\nfrom the baker\n',
+  )
+})
+
+test.each([
+  ['upright', ''],
+  ['turned', '/Rotate 90'],
+  ['cropped', '/CropBox[30 150 90 220]'],
+])('reads and finds only what a page shows: %s', async (_, entries) => {
+  const text = '(on the edge) Tj 0 -12 Td (shown) Tj 2000 0 Td (yet to come) Tj -2000 -2000 Td (gone) Tj'
+  const document = await open(`BT /F1 10 Tf 20 200 Td ${text} ET`, entries)
+  expect(linesOf(document)).toEqual(['on the edge\n', 'shown\n'])
+  expect(searchPage(document, 0, 'come')).toBeNull()
+})
+
 test.each([
   [1200, -500],
   [3000, -2600],

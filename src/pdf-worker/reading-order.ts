@@ -1,21 +1,12 @@
 import { transformXY } from '@/core/geometry/matrices'
 import { dot, type Point } from '@/core/geometry/points'
+import { quadToRect, transformRectToQuad } from '@/core/geometry/quads'
+import { type EdgeRect, pageBoxToRect, rectsOverlap } from '@/core/geometry/rectangles'
 import { paragraphDirection, runBidiClass } from '@/core/text/bidi'
 import { groupedBy } from '@/core/values/lists'
 import type { EnginePage } from '@/engine/page'
 import { readTextLines, type TextLine } from './text-lines'
-
-/** Between two heights of the page. */
-interface Band {
-  readonly bottom: number
-  readonly top: number
-}
-
-interface PlacedLine extends Band {
-  readonly line: TextLine
-  /** Where it begins, for whoever reads the page */
-  readonly left: number
-}
+import { type Band, endOf, hasTurned, listInRows, type PlacedLine, placeListSigns, startOf } from './text-lists'
 
 /** The side of the page that is up for whoever reads most of its letters. */
 function findUp(lines: readonly TextLine[]): Point {
@@ -42,43 +33,6 @@ function growing(bands: readonly Band[]): Band[] {
     all = { bottom: Math.min(all.bottom, bottom), top: Math.max(all.top, top) }
     return all
   })
-}
-
-const hasTurned = ({ letters }: TextLine) => letters.some(({ level }) => level % 2 === 1)
-/** Numbers, times, or the sign between two results */
-const isFigure = ({ line }: PlacedLine) => !line.letters.some(({ text }) => /[\p{L}\s]/u.test(text))
-const hasWord = ({ line }: PlacedLine) => /\p{L}{2}/u.test(line.letters.map(({ text }) => text).join(''))
-
-const isBelow = (line: Band, above: Band) => (line.top + line.bottom) / 2 < above.bottom
-
-function toRows(lines: readonly PlacedLine[]): PlacedLine[][] {
-  const rows: PlacedLine[][] = []
-  for (const line of lines.toSorted((a, b) => b.top + b.bottom - a.top - a.bottom)) {
-    const row = rows.at(-1)
-    if (row?.[0] && !isBelow(line, row[0])) row.push(line)
-    else rows.push([line])
-  }
-  return rows.map((row) => row.sort((a, b) => a.left - b.left))
-}
-
-/** Formulas have figures, too, but raised and lowered ones, and no words beside them. */
-function isRowOfList(row: readonly PlacedLine[]): boolean {
-  const [{ bottom, top } = { bottom: 0, top: 0 }] = row
-  return row.length > 2 && row.some(hasWord) && row.every((line) => Math.abs(line.bottom - bottom) < (top - bottom) / 5)
-}
-
-/**
- * Some programs draw lists of results or prices column by column, but whoever marks or copies a row means the row. Columns
- * of text, and lists whose entries have several lines, keep the order of the file.
- */
-function listInRows(lines: readonly PlacedLine[]): readonly PlacedLine[] {
-  const half = lines.length / 2
-  if (lines.filter(isFigure).length < half || lines.some(({ line }) => hasTurned(line))) return lines
-  const areColumns = lines.filter((line, index) => index > 0 && isBelow(line, lines[index - 1] ?? line)).length >= half
-  if (!areColumns) return lines
-  const rows = toRows(lines)
-  const ofList = rows.filter(isRowOfList)
-  return ofList.length > 1 && ofList.flat().length >= 0.75 * lines.length ? rows.flat() : lines
 }
 
 /** A page has a head, a text, notes and a foot. Words that are strewn about could be parted for ever. */
@@ -129,10 +83,16 @@ function orderRows(lines: readonly TextLine[]): readonly TextLine[] {
   })
 }
 
+/** Slides that show their lines one by one draw those to come beside the page; cropped pages keep what was cut off. */
+function isSeen(line: TextLine, page: EdgeRect<'page'>): boolean {
+  const box = { left: startOf(line), top: line.bottom, right: endOf(line), bottom: line.top }
+  return rectsOverlap(quadToRect(transformRectToQuad<string, 'page'>(box, line.matrix)), page)
+}
+
 function sortLines(lines: readonly TextLine[], order: Order): TextLine[] {
   const up = findUp(lines)
   const right = { x: up.y, y: -up.x }
-  const leftOf = ({ matrix, letters }: TextLine) => dot(right, transformXY(letters[0]?.start ?? 0, 0, matrix))
+  const leftOf = (line: TextLine) => dot(right, transformXY(startOf(line), 0, line.matrix))
   const placed = lines.map((line) => ({ line, left: leftOf(line), ...bandOf(line, up) }))
   return sortParts(placed, order).map(({ line }) => line)
 }
@@ -141,8 +101,11 @@ function sortLines(lines: readonly TextLine[], order: Order): TextLine[] {
  * The lines of a page as somebody reads them. Many programs draw the foot of a page before its text, or the head after it.
  * What stands side by side, such as columns, keeps the order of the file.
  */
-export const readLinesInOrder = (page: EnginePage): TextLine[] =>
-  sortLines(orderRows(readTextLines(page)), { isOfFile: false })
+export function readLinesInOrder(page: EnginePage): TextLine[] {
+  const paper = pageBoxToRect(page.cropBox)
+  const seen = readTextLines(page).filter((line) => isSeen(line, paper))
+  return sortLines(placeListSigns(orderRows(seen)), { isOfFile: false })
+}
 
 /** In the order of the file, but for lists that it draws column by column. @public */
 export const readLinesAndRows = (page: EnginePage): TextLine[] => sortLines(readTextLines(page), { isOfFile: true })
