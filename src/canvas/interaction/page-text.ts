@@ -36,7 +36,7 @@ export function selectPageText({ pageId }: PageKey, quads: readonly TextQuad[] |
 export const markupTextAtPoint =
   (pageKey: PageKey, toolId: TextMarkupType, point: PagePoint | undefined): Thunk<Promise<void>> =>
   async (_dispatch, getState) => {
-    const selected = getTextSelect(getState())?.[pageKey.pageId] as readonly TextQuad[] | undefined
+    const selected = getTextSelect(getState())?.[pageKey.pageId]
     const text = selected || !point ? undefined : await getCachedPageText(pageKey.pageId)
     const quads = selected ?? (text && point && wordAtPoint(text, point))
     if (!quads?.length) return

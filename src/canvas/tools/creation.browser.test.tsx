@@ -210,7 +210,8 @@ test('Escape clears the selection first, and then puts the tool away', async () 
 
 test('Escape unselects words with the hand, too, which nothing puts away', async () => {
   open('pan')
-  setTextSelect({ [SAMPLE_PAGE.pageId]: [{ text: 'words' }] })
+  const place = rectToQuad({ left: 20, top: 90, right: 60, bottom: 80 })
+  setTextSelect({ [SAMPLE_PAGE.pageId]: [{ ...place, text: 'words' }] })
   await userEvent.keyboard('{Escape}')
   await vi.waitFor(() => expect(getTextSelect(getState())).toBeNull())
 })

@@ -27,7 +27,7 @@ export function TextHighlights({ pageKey, pageIndex, dimensions }: TextHighlight
   const focused = useStoreSelector(({ ui: { canvasSearchFocusedResult: place } }) =>
     place?.pageIndex === pageIndex ? place.index : undefined,
   )
-  const selected = useStoreSelector((state) => getTextSelect(state)?.[pageKey.pageId]) as readonly Quad[] | undefined
+  const selected = useStoreSelector((state) => getTextSelect(state)?.[pageKey.pageId])
   if (!hits && !selected) return null
   const others = hits?.filter((_, index) => index !== focused) ?? []
   const atFocus = hits?.filter((_, index) => index === focused) ?? []

@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { rectToQuad } from '@/core/geometry/quads'
 import { createLegacyRootState } from '@/core/store/intents'
 import { setWholeState, store } from '@/core/store/store'
 import { setSettings } from '@/core/user/current-user'
@@ -116,7 +117,8 @@ describe('layers', () => {
 it('copies selected words line by line, whether a line is selected as a whole or in part', async () => {
   const written = vi.fn(async (_text: string) => undefined)
   vi.stubGlobal('navigator', { clipboard: { writeText: written } })
-  setTextSelect({ page: [{ text: 'the lazy dog' }, { text: '' }, { text: 'a whole line\n' }, { text: 'while' }] })
+  const line = (text: string, y: number) => ({ ...rectToQuad({ left: 0, top: y, right: 50, bottom: y - 10 }), text })
+  setTextSelect({ page: [line('the lazy dog', 40), line('', 40), line('a whole line\n', 28), line('while', 16)] })
   expect(store.dispatch(copySelectedText())).toBe(true)
   await vi.waitFor(() => expect(written).toHaveBeenCalledWith('the lazy dog\na whole line\nwhile'))
   vi.unstubAllGlobals()

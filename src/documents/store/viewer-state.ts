@@ -10,6 +10,7 @@ import { type Checks, hasFields, isFlag, isListOf, isMapOf, isNumber, isText } f
 import { type DocumentKey, isMultiBookDocumentKey, isMultiBookKey, type PageKey } from '@/core/values/document-keys'
 import { EMPTY_ARRAY } from '@/core/values/lists'
 import { ownValue } from '@/core/values/records'
+import { joinSelectedText, type SelectedText } from './copied-text'
 import { removeDocument } from './documents-slice'
 import {
   getLayerDescendants,
@@ -40,7 +41,7 @@ export const DEFAULT_SELECTION_MENU: SelectionMenuState = {
 }
 
 /** What is selected of the pages' own text. */
-export type TextSelection = Readonly<Record<string, readonly { readonly text: string }[]>>
+export type TextSelection = Readonly<Record<string, readonly SelectedText[]>>
 
 export interface DocumentViewerState {
   /** The document that was in view last: what is hidden, faded or chosen belongs to it. */
@@ -315,17 +316,10 @@ export const whyUnseen =
     return isLayerHidden ? 'layers.activeIsHidden' : undefined
   }
 
-/**
- * Only whole lines bring their break along: without one, the words at the end and at the beginning would become one. Further
- * parts of a line have no text.
- */
-const withNextLine = (text: string, next: { readonly text: string }): string =>
-  text === '' || next.text === '' || text.endsWith('\n') ? text + next.text : `${text}\n${next.text}`
-
 /** Copies the selected text; tells whether there was any. */
 export const copySelectedText = (): Thunk<boolean> => (_dispatch, getState) => {
   const [pieces = []] = Object.values(getTextSelect(getState()) ?? {})
   if (pieces.length === 0) return false
-  copyToClipboard(pieces.reduce(withNextLine, '')).catch((failure) => console.error('Copying failed', failure))
+  copyToClipboard(joinSelectedText(pieces)).catch((failure) => console.error('Copying failed', failure))
   return true
 }

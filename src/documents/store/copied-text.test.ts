@@ -1,0 +1,63 @@
+import { expect, it } from 'vitest'
+import { rotationMatrix } from '@/core/geometry/matrices'
+import { rectToQuad, transformQuad } from '@/core/geometry/quads'
+import { joinSelectedText } from './copied-text'
+
+/** Five units a letter, ten a line. "|" ends a piece of text, and blanks move the next one to the right. */
+function selected(page: string, turn = 0) {
+  return page.split('\n').flatMap((line, row) =>
+    Array.from(line.matchAll(/[^ |]+( [^ |]+)*/g), ({ 0: text, index }) => {
+      const box = { left: index * 5, top: -row * 12, right: (index + text.length) * 5, bottom: -row * 12 - 10 }
+      return { ...transformQuad(rectToQuad(box), rotationMatrix(turn)), text: `${text}\n` }
+    }),
+  )
+}
+
+const TIMETABLE = `
+Lessons of class 5
+Time    Monday    Tuesday   Friday
+8:00    Maths               Music
+9:00              French    Sports
+                            outside
+10:00   Physics             Art`.slice(1)
+
+it.each([0, Math.PI / 2, Math.PI])('puts each cell of a table into its column, on a page turned by %d', (turn) => {
+  expect(joinSelectedText(selected(TIMETABLE, turn)).split('\n')).toEqual([
+    'Lessons of class 5',
+    'Time\tMonday\tTuesday\tFriday',
+    '8:00\tMaths\t\tMusic',
+    '9:00\t\tFrench\tSports',
+    '\t\t\toutside',
+    '10:00\tPhysics\t\tArt',
+    '',
+  ])
+})
+
+it('parts figures that were read as one line, and joins the lines of a cell', () => {
+  const [head = '', ...others] = ['Size   2019   2020   Note', 'A      1.5    2.5    old', 'B      1.75 2.25     new']
+  const rows = selected([head, ...others].join('\n'))
+  const wrapped = selected('\n\n\nD\nor E   3.5    4.5    new')
+  const [first, second, ...cells] = wrapped
+  const raised = cells.map((cell) => ({ ...cell, ...transformQuad(cell, [1, 0, 0, 1, 0, 12]) }))
+  expect(joinSelectedText([...rows, ...(first && second ? [first, second] : []), ...raised])).toBe(
+    'Size\t2019\t2020\tNote\nA\t1.5\t2.5\told\nB\t1.75\t2.25\tnew\nD or E\t3.5\t4.5\tnew\n',
+  )
+})
+
+it.each([
+  ['one row of a table', 'Ashby      8      5', 'Ashby\t8\t5\n'],
+  ['the rows of a price list', 'Bread      2.50\nMilk       1.20', 'Bread\t2.50\nMilk\t1.20\n'],
+])('copies %s', (_, page, copied) => expect(joinSelectedText(selected(page))).toBe(copied))
+
+it.each([
+  ['a heading', '1.2    Rent'],
+  ['a list', '1.   The flat\n2.   The rent\n3.   The deposit'],
+  ['contents', '1   Rent      2\n2   Deposit   5\n3   Repairs   5'],
+  ['contents with leaders', 'Rent     . . . . . 2\nDeposit  . . . . . 1\nRepairs  . . . . . 5'],
+  ['formulas with their numbers', 'a = b     (1)\nc = d     (2)\ne = f     (3)'],
+  ['the blanks of a form', 'Name  ________  Date  ______\nTown  ________  Sign  ______'],
+  ['columns of text', Array(4).fill('the tenant pays the rent on    the first day of each month,').join('\n')],
+])('copies %s line by line', (_, page) => {
+  const pieces = selected(page)
+  expect(joinSelectedText(pieces)).toBe(pieces.map(({ text }) => text).join(''))
+})

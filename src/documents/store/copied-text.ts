@@ -1,0 +1,195 @@
+import { rotationMatrix } from '@/core/geometry/matrices'
+import { type Quad, quadAngle, quadToRect, transformQuad } from '@/core/geometry/quads'
+
+/** Selected text of one line, and where it stands. Whole lines bring their break along. */
+export interface SelectedText extends Quad {
+  readonly text: string
+}
+
+/** As whoever reads it sees it, with y growing downwards */
+interface Cell {
+  /** More than one where its words are wrapped */
+  readonly lines: string[]
+  readonly left: number
+  readonly right: number
+  readonly top: number
+  readonly bottom: number
+}
+type Row = readonly Cell[]
+/** Where the cells of all rows stand that are below each other */
+type Column = Pick<Cell, 'left' | 'right'>
+
+function toCells(pieces: readonly SelectedText[]): Cell[] {
+  // Further parts of a line have no text.
+  const [first, ...others] = pieces.filter(({ text }) => text)
+  if (!first) return []
+  const toUpright = rotationMatrix(-quadAngle(first))
+  return [first, ...others].map((piece) => {
+    const { left, right, top, bottom } = quadToRect(transformQuad(piece, toUpright))
+    return { lines: [piece.text.replace(/\n$/, '')], left, right, top: -bottom, bottom: -top }
+  })
+}
+
+// ---- rows ----
+
+const overlap = (a: Column, b: Column) => a.left < b.right && b.left < a.right
+
+/** In heights of a cell. Parts of formulas stand closer, or higher and lower than each other. */
+const NARROWEST_GAP = 0.2
+const MOST_UNEVEN = 0.2
+
+function isNextCell(cell: Cell, row: Row): boolean {
+  const [first, last] = [row[0], row.at(-1)]
+  if (!first || !last) return false
+  const height = Math.min(first.bottom - first.top, cell.bottom - cell.top)
+  return cell.left - last.right > NARROWEST_GAP * height && Math.abs(cell.bottom - first.bottom) < MOST_UNEVEN * height
+}
+
+const MOST_WRAPPED = 8
+
+/** How many of the next lines belong to the last cell of a row: in the row above, too, another cell stands beside it. */
+function countWrapped(next: readonly Cell[], row: Row, above: Row | undefined): number {
+  const last = row.at(-1)
+  const index = next.findIndex((cell) => isNextCell(cell, row))
+  const beside = next[index]
+  if (!last || !beside || !above?.some((cell) => overlap(cell, beside) && !overlap(cell, last))) return 0
+  return next.slice(0, index).every((cell) => overlap(cell, last) && cell.top > last.top) ? index : 0
+}
+
+function toRows(cells: readonly Cell[]): Row[] {
+  const rows: Cell[][] = []
+  for (let index = 0; index < cells.length; index++) {
+    const cell = cells[index] as Cell
+    const row = rows.at(-1)
+    if (row && isNextCell(cell, row)) {
+      row.push(cell)
+      continue
+    }
+    const wrapped = row ? countWrapped(cells.slice(index, index + MOST_WRAPPED), row, rows.at(-2)) : 0
+    row?.at(-1)?.lines.push(...cells.slice(index, index + wrapped).flatMap(({ lines }) => lines))
+    if (wrapped) index += wrapped - 1
+    else rows.push([cell])
+  }
+  return rows
+}
+
+// ---- tables ----
+
+const textOf = ({ lines }: Cell) => lines.join(' ')
+
+/** From the left to the right. Headings over several columns don't count. */
+function findColumns(rows: readonly Row[]): Column[] {
+  const isHeading = (cell: Cell) => rows.some((row) => row.filter((other) => overlap(cell, other)).length > 1)
+  const columns: Column[] = []
+  for (const { left, right } of rows
+    .flat()
+    .sort((a, b) => a.left - b.left)
+    .filter((cell) => !isHeading(cell))) {
+    const last = columns.at(-1)
+    if (last && left < last.right) columns[columns.length - 1] = { left: last.left, right: Math.max(last.right, right) }
+    else columns.push({ left, right })
+  }
+  return columns
+}
+
+/** Before the items of a list, headings and lines of a program */
+const ITEM_NUMBER = /^([•◦▪▫●○■□‣⁃–-]|§? ?\(?(\d{1,3}|[a-z]|[ivx]+)([.)]\d*)*)$/i
+const EQUATION_NUMBER = /^\([A-Z]?\.?\d+(\.\d+)*[a-z]?\)$/
+/** To a page number, or to write on */
+const LEADER = /([^\p{L}\d\s])( ?\1){3}/u
+const SAYS_SOMETHING = /\p{L}{2}|\d/u
+const LONG = 22
+/** Plans are strewn with words. */
+const MOST_CELLS = 3000
+
+const isMost = <T>(list: readonly T[], test: (entry: T) => boolean) => list.filter(test).length > list.length / 2
+
+/** Tables of contents without leaders: the last column never falls. */
+const areInOrder = (numbers: readonly string[]) =>
+  numbers.every((text, index) => Number(text) >= Number(numbers[index - 1] ?? 0))
+
+const withoutNumbers = (row: readonly string[]) =>
+  row.slice(ITEM_NUMBER.test(row[0] ?? '') ? 1 : 0, EQUATION_NUMBER.test(row.at(-1) ?? '') ? -1 : undefined)
+
+/** Words that are stretched over a line stand apart, too, but below no others. */
+const areShared = (columns: readonly Column[], rows: readonly Row[]) =>
+  isMost(columns, (column) => rows.filter((row) => row.some((cell) => overlap(cell, column))).length > 1)
+
+/** What else stands side by side: prose in columns, formulas, contents, headings, and the blanks of a form */
+function isTable(rows: readonly Row[], isAll: boolean): boolean {
+  const inCells = rows.filter((row) => row.length > 1).map((row) => row.map(textOf))
+  const wide = inCells.map(withoutNumbers).filter((row) => row.length > 1)
+  const width = Math.max(...wide.map((row) => row.length))
+  const needed = (width > 2 ? 2 : 3) - (isAll ? 1 : 0)
+  if (rows.flat().length > MOST_CELLS || wide.length < needed || wide.length <= inCells.length / 2) return false
+  if (width === 2 && areInOrder(wide.map((row) => row.at(-1) ?? ''))) return false
+  if (isMost(wide, (row) => row.filter((text) => text.length > LONG).length > 1)) return false
+  const texts = wide.flat()
+  return !texts.some((text) => LEADER.test(text)) && isMost(texts, (text) => SAYS_SOMETHING.test(text))
+}
+
+const FIGURES = /^[^\p{L}\s]*\d[^\p{L}\s]*( [^\p{L}\s]*\d[^\p{L}\s]*)+$/u
+
+/** Those of narrow columns are read as one line: each goes into its own. */
+function partFigures(cell: Cell, columns: readonly Column[]): readonly string[] | undefined {
+  const text = textOf(cell)
+  const count = columns.filter((column) => overlap(cell, column)).length
+  if (count < 2 || !FIGURES.test(text)) return [text]
+  const figures = text.split(' ')
+  return figures.length === count ? figures : undefined
+}
+
+/** The row as spreadsheets take it, each cell in its column. Nothing where that isn't certain. */
+function placeCells(row: Row, columns: readonly Column[]): string | undefined {
+  const placed: string[] = []
+  for (const cell of row) {
+    const column = columns.findIndex((other) => overlap(cell, other))
+    const texts = partFigures(cell, columns)
+    if (column < placed.length || !texts) return undefined
+    while (placed.length < column) placed.push('')
+    placed.push(...texts)
+  }
+  return placed.join('\t')
+}
+
+/** The rows of a table as spreadsheets take them. Nothing where it may be something else. */
+function toTable(rows: readonly Row[], isAll: boolean): readonly string[] | undefined {
+  if (!isTable(rows, isAll)) return undefined
+  const columns = findColumns(rows)
+  if (rows.length > 1 && !areShared(columns, rows)) return undefined
+  const lines = rows.flatMap((row) => placeCells(row, columns) ?? [])
+  return lines.length === rows.length ? lines : undefined
+}
+
+/** Between the rows of a table, a heading or the next line of a cell may stand alone. */
+const MOST_ALONE = 2
+/** In heights of a line */
+const WIDEST_SPACE = 4
+
+function areApart([above]: Row, [below]: Row): boolean {
+  return !above || !below || below.top - above.bottom > WIDEST_SPACE * (below.bottom - below.top)
+}
+
+/** Where the rows end that may form a table with this one: the last one in which cells stand side by side */
+function endOfTable(rows: readonly Row[], start: number): number {
+  let end = start + 1
+  if (rows[start]?.length === 1) return end
+  for (let index = end; index < rows.length; index++) {
+    const row = rows[index] ?? []
+    if (index > end + MOST_ALONE || areApart(rows[index - 1] ?? [], row)) break
+    if (row.length > 1) end = index + 1
+  }
+  return end
+}
+
+/** Lines below each other; where they are the rows of a table, tabs part their cells. */
+export function joinSelectedText(pieces: readonly SelectedText[]): string {
+  const rows = toRows(toCells(pieces))
+  const lines: string[] = []
+  for (let start = 0, end = 0; start < rows.length; start = end) {
+    end = endOfTable(rows, start)
+    const part = rows.slice(start, end)
+    lines.push(...(toTable(part, part.length === rows.length) ?? part.flat().flatMap((cell) => cell.lines)))
+  }
+  return lines.join('\n') + (pieces.findLast(({ text }) => text)?.text.endsWith('\n') ? '\n' : '')
+}
