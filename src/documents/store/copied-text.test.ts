@@ -55,6 +55,8 @@ it.each([
   ['contents', '1   Rent      2\n2   Deposit   5\n3   Repairs   5'],
   ['contents with leaders', 'Rent     . . . . . 2\nDeposit  . . . . . 1\nRepairs  . . . . . 5'],
   ['formulas with their numbers', 'a = b     (1)\nc = d     (2)\ne = f     (3)'],
+  ['a diagram', 'Σ𝐵𝑗    CP    𝐻Z\nΣ𝐻𝑗    𝑆     𝑇𝑈'],
+  ['lists side by side', '• Uses bits     • Uses qubits\n• Is quick      • Is quicker\n• Is here       • Is new'],
   ['the blanks of a form', 'Name  ________  Date  ______\nTown  ________  Sign  ______'],
   ['columns of text', Array(4).fill('the tenant pays the rent on    the first day of each month,').join('\n')],
 ])('copies %s line by line', (_, page) => {

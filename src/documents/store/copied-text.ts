@@ -98,6 +98,9 @@ const EQUATION_NUMBER = /^\([A-Z]?\.?\d+(\.\d+)*[a-z]?\)$/
 /** To a page number, or to write on */
 const LEADER = /([^\p{L}\d\s])( ?\1){3}/u
 const SAYS_SOMETHING = /\p{L}{2}|\d/u
+/** Of diagrams and equations. Minus signs, and the likes of "≤ 5", stand in tables, too. */
+const FORMULA = /[\u2200-\u2211\u2213-\u2217\u2220-\u2263\u2266-\u22ff\u{1d400}-\u{1d7ff}]/u
+const LIST_SIGN = /^[•◦▪]/
 const LONG = 22
 /** Plans are strewn with words. */
 const MOST_CELLS = 3000
@@ -124,7 +127,9 @@ function isTable(rows: readonly Row[], isAll: boolean): boolean {
   if (rows.flat().length > MOST_CELLS || wide.length < needed || wide.length <= inCells.length / 2) return false
   if (width === 2 && areInOrder(wide.map((row) => row.at(-1) ?? ''))) return false
   if (isMost(wide, (row) => row.filter((text) => text.length > LONG).length > 1)) return false
+  if (wide.some(([, ...others]) => others.some((text) => LIST_SIGN.test(text)))) return false
   const texts = wide.flat()
+  if (texts.filter((text) => FORMULA.test(text)).length > texts.length / 4) return false
   return !texts.some((text) => LEADER.test(text)) && isMost(texts, (text) => SAYS_SOMETHING.test(text))
 }
 
