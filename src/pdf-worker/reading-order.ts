@@ -107,5 +107,5 @@ export function readLinesInOrder(page: EnginePage): TextLine[] {
   return sortLines(placeListSigns(orderRows(seen)), { isOfFile: false })
 }
 
-/** In the order of the file, but for lists that it draws column by column. @public */
+/** In the order of the file, but for lists that it draws column by column. */
 export const readLinesAndRows = (page: EnginePage): TextLine[] => sortLines(readTextLines(page), { isOfFile: true })
