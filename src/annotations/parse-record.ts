@@ -11,7 +11,7 @@ import {
 } from '@/core/values/checks'
 import { isColor } from '@/core/values/colors'
 import { isPlainObject, ownValue } from '@/core/values/records'
-import { UNIT_NAMES } from './measurement/units'
+import { isUnitless, UNIT_NAMES } from './measurement/units'
 import { type AnnotationDraft, type AnnotationRecord, normalizeAnnotation, type ReferenceAnnotation } from './records'
 import { isAnnotationType, LINE_END_STYLES } from './vocabulary'
 
@@ -120,8 +120,9 @@ export const ANNOTATION_CHECKS: { readonly [Key in Exclude<keyof ReferenceAnnota
   scaleId: isText,
   scale: (value) => {
     const { unit, isOfDetail } = (value ?? {}) as Fields
-    // Drawings may be measured in a unit that their file doesn't name.
-    return hasNumbers('factor', 'precision')(value) && (isOfDetail === true ? isText(unit) : isUnit(unit))
+    // Drawings may be measured in a unit that their file doesn't name, and copies of a length bring that along.
+    const isKnown = isText(unit) && (isOfDetail === true || isUnit(unit) || isUnitless(unit as string))
+    return hasNumbers('factor', 'precision')(value) && isKnown
   },
   depth: isNumber,
   depthUnit: isUnit,

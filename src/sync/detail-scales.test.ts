@@ -48,7 +48,7 @@ beforeEach(() => {
   setWholeState(createLegacyRootState())
   setDocumentPages('doc', [{ id: 'sheet', index: 0, documentKey }])
   setPageScales([pageScale])
-  changePageHere('doc', 'sheet', { drawings: { drawings } })
+  changePageHere('doc', 'sheet', { scaledDrawings: { drawings } })
 })
 
 const OWN = { ...plan, factor: 5 }
@@ -85,15 +85,17 @@ test('a measurement takes the scale of the drawing that it comes to, and keeps i
 test('a copy on a page without drawings keeps its number until that has a scale', async () => {
   setDocumentPages('doc', [{ id: 'blank', index: 1, documentKey }])
   const blank = makePageKey({ pageId: 'blank', index: 1, documentKey })
-  const copied = async () => {
-    await canvasPageAnnotationsPaste(blank, line(110, 160, { scale: { ...plan, factor: 10, isOfDetail: true } }), 'me')
-    return Object.values(getPageAnnotationMap(getState(), blank) ?? {}).map(
+  const paste = () =>
+    canvasPageAnnotationsPaste(blank, line(110, 160, { scale: { ...plan, factor: 10, isOfDetail: true } }), 'me')
+  const copied = () =>
+    Object.values(getPageAnnotationMap(getState(), blank) ?? {}).map(
       (record) => scaleOfMeasurement(getState(), record).factor,
     )
-  }
-  expect(await copied()).toEqual([10])
-  setPageScales([{ ...pageScale, pageId: 'blank', factor: 7 }])
-  expect(await copied()).toEqual([10, 7])
+  await paste()
+  expect(copied()).toEqual([10])
+  setPageScales([{ ...pageScale, pageId: 'blank', factor: 7, isChosen: true }])
+  await paste()
+  expect(copied()).toEqual([7, 7])
 })
 
 test('so does one of the file, which comes back by undo', async () => {

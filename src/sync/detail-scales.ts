@@ -36,11 +36,10 @@ export function withDetailScale(change: AnnotationChange): AnnotationChange {
   if (!drawings) {
     const isFromSheet = own?.isOfDetail && after.annotation.pageId !== pageId
     if (!isFromSheet) return change
-    // Where nobody has said another scale, the number stays.
+    // The number stays until somebody gives the page a scale.
     const ofPage = getPageScale(state, pageId)
-    return withScale(
-      ofPage && !ofPage.isImplicit ? undefined : asDetailScale(scaleOfMeasurement(state, after.annotation)),
-    )
+    const { isOfDetail: _left, ...brought } = scaleOfMeasurement(state, after.annotation)
+    return withScale(ofPage && !ofPage.isImplicit ? undefined : brought)
   }
   // In files, each measurement says the scale of its page, too.
   const isOther = own && !own.isOfDetail && after.annotation.pageId === pageId && !findMeasured(drawings, own)
