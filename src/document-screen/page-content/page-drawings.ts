@@ -26,7 +26,8 @@ export function usePageDrawings(pageKey: PageKey, pageIndex: number): void {
     const find = async () => {
       const found = await sdkGetPageDrawings(document, pageIndex)
       const drawings = hasDetails(found) ? found : undefined
-      if (!deepEqual(drawings, getPageDrawings(getState(), pageId))) changePageHere(documentId, pageId, { drawings })
+      if (!deepEqual(drawings, getPageDrawings(getState(), pageId)))
+        changePageHere(documentId, pageId, { scaledDrawings: drawings })
       const main = found.drawings.find(({ scale }) => !scale.isOfDetail)?.scale
       const known = getPageScale(getState(), pageId)
       if (known && !known.isChosen && main && isMisread(known, main)) setPageScales([{ ...main, documentId, pageId }])

@@ -76,7 +76,7 @@ describe('an open document', () => {
     await getDocumentHandle(key).initPromise
     const pages = getDocumentPages(documentId)(getState())
     for (const known of [pages, pages.map(parsePage)]) {
-      const factors = known.map((page) => page?.drawings?.drawings.map(({ scale }) => scale.factor))
+      const factors = known.map((page) => page?.scaledDrawings?.drawings.map(({ scale }) => scale.factor))
       expect(factors).toEqual([undefined, [100, 10]])
     }
   })

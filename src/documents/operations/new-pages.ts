@@ -91,7 +91,7 @@ async function insertBlankPage(place: PagePlace, isAfter: boolean, file: AnyDocu
   const options = { pageSize: { width, height, pointsPerUnit } }
 
   if (!hasPageFiles(document)) {
-    const newPage = copyPageRecord(page, { dimensions, drawings: undefined, index, order })
+    const newPage = copyPageRecord(page, { dimensions, scaledDrawings: undefined, index, order })
     const ids = idsWith(document, newPage.id, index)
     await changeOwnFile(document, ids, file, (own) => sdkAddNewPage(own, index - 1, options))
     addPages(document.id, [newPage])
@@ -109,7 +109,7 @@ async function insertBlankPage(place: PagePlace, isAfter: boolean, file: AnyDocu
   await withNewFile(pageFile, () => sdkAddNewPage(pageFile, -1, options))
   const resourceReference = { id: pageFile.id ?? '', pageNumber: 1 }
   const geometry = pageGeometryFields(dimensions)
-  const newPage = copyPageRecord(page, { ...geometry, drawings: undefined, index, order, resourceReference })
+  const newPage = copyPageRecord(page, { ...geometry, scaledDrawings: undefined, index, order, resourceReference })
   await addPageFile(document, pageFile, newPage, request)
   addPages(document.id, [newPage])
 }

@@ -9,7 +9,7 @@ import { getPageById } from './pages-slice'
 
 /** Of pages with drawings that have scales of their own */
 export const getPageDrawings = (state: RootState, pageId = ''): PageDrawings | undefined =>
-  getPageById(pageId)(state)?.drawings
+  getPageById(pageId)(state)?.scaledDrawings
 
 /** It says in which drawing a markup lies. */
 export function middleOfMarkup(markup: AnnotationRecord): Point {

@@ -43,8 +43,11 @@ export interface PageRecord {
   readonly background?: PageBackground
   readonly extendedBackground?: PageBackground
   readonly dimensions?: PageDimensions
-  /** Where some have scales of their own. Who measures right after opening the document needs them at once. */
-  readonly drawings?: PageDrawings | undefined
+  /**
+   * Where some have scales of their own. Who measures right after opening the document needs them at once. The `drawings`
+   * that earlier versions stored can't be told apart.
+   */
+  readonly scaledDrawings?: PageDrawings | undefined
   /** In degrees: 0, 90, 180 or 270. */
   readonly rotation?: number
   /** In PDF points. */

@@ -168,7 +168,7 @@ const withSheet = memoizePairs((scale: PageScale, { drawings }: PageDrawings) =>
 /** The page's scale with what it means for each drawing there. Where those weren't known when it was chosen, they are now. */
 export function getSheetScale(state: RootState, pageId: string | undefined): PageScale | undefined {
   const scale = getPageScale(state, pageId)
-  const drawings = pageId ? getPageById(pageId)(state)?.drawings : undefined
+  const drawings = pageId ? getPageById(pageId)(state)?.scaledDrawings : undefined
   return scale?.isChosen && !scale.sheet && drawings ? withSheet(scale, drawings) : scale
 }
 
@@ -190,7 +190,7 @@ export function scaleOfMeasurement(state: RootState, { pageId, scaleId, scale }:
   }
   if (!scale.isOfDetail) return inUnitsOfPage(state, pageId, scale)
   const sheet = getSheetScale(state, pageId)
-  const { drawings = [] } = (pageId && getPageById(pageId)(state)?.drawings) || {}
+  const { drawings = [] } = (pageId && getPageById(pageId)(state)?.scaledDrawings) || {}
   const drawn = findMeasured(drawings, scale)?.scale ?? scale
   return inUnitsOfPage(state, pageId, (sheet && scaleOfDrawing(sheet, drawn)) ?? drawn)
 }

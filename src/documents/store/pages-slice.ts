@@ -323,7 +323,7 @@ handleExternalAction(
     const read = pages.map(({ dimensions, drawings, newId }, index): PageRecord => {
       const id = ids[index] ?? newId
       const known = state.collection[id] ?? { id, index, order: index * PAGE_ORDER_STEP, documentKey: key }
-      return { ...known, dimensions, ...(drawings && { drawings }) }
+      return { ...known, dimensions, ...(drawings && { scaledDrawings: drawings }) }
     })
     const all = withRisingOrders([...read, ...pagesOf(ids.slice(read.length), state.collection)])
     return withList(withPages(state, all), key.documentId, idsOf(all))

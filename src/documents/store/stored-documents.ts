@@ -94,7 +94,7 @@ const PAGE_CHECKS: Checks<PageRecord> = {
     crop: isMissingOr(isBox),
     box: isMissingOr(isBox),
   }),
-  drawings: hasFields({
+  scaledDrawings: hasFields({
     drawings: isListOf(hasFields({ box: isBox, scale: hasFields({ factor: isNumber, unit: isText }) })),
   }),
   rotation: isNumber,
