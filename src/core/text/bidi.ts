@@ -127,15 +127,15 @@ const MARKS: Partial<Readonly<Record<BidiClass, string>>> = { L: '\u200e', R: '\
 export function writtenLines(paragraph: string, lines: readonly string[]): WrittenLine[] {
   const direction = writtenDirection(paragraph)
   if (lines.length < 2 || !RIGHT_TO_LEFT.test(paragraph)) return lines.map((text) => ({ text, direction }))
-  const lastLetter = (text: string) => firstClass([...text].reverse())
   let end = 0
+  let last: BidiClass = 'N'
   return lines.map((line) => {
-    const start = paragraph.indexOf(line, end)
-    end = start + line.length
-    const before = lastLetter(paragraph.slice(0, start)) ?? 'N'
+    end = paragraph.indexOf(line, end) + line.length
+    const before = last
+    last = firstClass([...line].reverse()) ?? last
     const next = firstClass(paragraph.slice(end), true) ?? 'N'
     // Numbers count as letters that run from right to left, but after Latin ones.
-    const isLatin = next === 'EN' && lastLetter(paragraph.slice(0, end)) === 'L'
+    const isLatin = next === 'EN' && last === 'L'
     const after = isLatin ? 'L' : NUMBER_CLASSES.has(next) ? 'R' : next
     return { text: (MARKS[before] ?? '') + line + (MARKS[after] ?? ''), direction }
   })
