@@ -18,6 +18,7 @@ import { Popover } from '@/ui/kit/popover'
 import { realInput } from '@/ui/kit/real-input'
 import { selectCurrentTool, setCurrentTool, setToolProperties } from '../toolbox/current-tool'
 import { getToolsAnnotation } from '../toolbox/edited-annotation'
+import { tellPageToolStart } from '../viewport/tool-events'
 import { SAMPLE_PAGE, SampleToolPage } from './sample-tool-page'
 import { TOOL_COMMANDS } from './tool-commands'
 
@@ -175,21 +176,24 @@ test.each<[ToolId, release: boolean]>([
 })
 
 test.each([
-  ['marked', 'once it is, more than once, too', 'textHighlight', undefined, ['a', 'a']],
-  ['marked', 'never after Escape', 'textHighlight', '{Escape}', []],
-  ['selected', 'once it is', 'textSelect', undefined, ['a']],
-  ['selected', 'never after Escape', 'textSelect', '{Escape}', []],
-] as const)('words that were not read yet are %s %s', async (_how, _when, toolId, key, expected) => {
+  ['marked', 'once they are, in several places, too', 'textHighlight', [185, 100], undefined, ['a', 'a']],
+  ['marked', 'once, however often that was tried', 'textHighlight', [203, 102], undefined, ['a']],
+  ['marked', 'never after Escape', 'textHighlight', FIRST, '{Escape}', []],
+  ['selected', 'once they are', 'textSelect', FIRST, undefined, ['a']],
+  ['selected', 'never after Escape', 'textSelect', FIRST, '{Escape}', []],
+  ['selected', 'never after a press on another page', 'textSelect', FIRST, 'elsewhere', []],
+] as const)('words that were not read yet are %s %s', async (_how, _when, toolId, second, then, expected) => {
   let answer = (_read: PageTextResult) => {}
   vi.mocked(sdkGetPageText).mockReturnValue(new Promise((resolve) => (answer = resolve)))
   open(toolId, { id: 'sample' } as unknown as DocumentHandle)
-  for (const _ of [1, 2]) {
-    await drag([FIRST, [230, 100]], { release: false })
+  for (const start of [FIRST, second]) {
+    await drag([start, [230, 100]], { release: false })
     // Less is a click.
     await wait(150)
     await realInput.mouse('up', [230, 100])
   }
-  if (key) await userEvent.keyboard(key)
+  if (then === 'elsewhere') tellPageToolStart()
+  else if (then) await userEvent.keyboard(then)
   const quad = rectToQuad(makeRect(90, 690, 150, 710))
   const letter = { ...quad, segments: quadEdges(quad), text: 'a' }
   answer({ rects: [{ ...letter, lineIndex: 0, level: 0 }], lines: [{ ...letter, startIndex: 0, endIndex: 0 }] })

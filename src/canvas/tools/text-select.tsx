@@ -4,6 +4,7 @@ import { createFrameScheduler } from '@/core/async/frame-scheduler'
 import { eventClientPoint } from '@/core/geometry/event-points'
 import { type Path, pathToString, quadToPath } from '@/core/geometry/path-commands'
 import type { Point } from '@/core/geometry/points'
+import { useWindowEvent } from '@/core/hooks/effects'
 import { getState } from '@/core/store/access'
 import { isMultiBookDocumentKey } from '@/core/values/document-keys'
 import { hasAnySelection } from '@/documents/annotations/selection'
@@ -29,6 +30,8 @@ const MULTI_CLICK_MS = 300
 const MULTI_CLICK_PIXELS = 4
 /** The hand rests on text for so long before it selects: passing over it must not keep it from panning. */
 const REST_MS = 200
+/** Less than from one line to the next */
+const RETRY_PIXELS = 6
 
 function usePageText(pageId: string): PageTextResult | undefined {
   const [text, setText] = useState<PageTextResult>()
@@ -38,11 +41,15 @@ function usePageText(pageId: string): PageTextResult | undefined {
 
 /** What was done to a text before it was read waits for it, until the user takes it back or goes elsewhere. */
 class WaitingWork {
-  readonly #works = new Set<object>()
+  /** With where the pointer was pressed for it */
+  readonly #works = new Map<object, Point>()
 
   /** Returns what forgets the work. */
-  after(reading: TextReading, work: (text: PageTextResult) => void): () => void {
-    this.#works.add(work)
+  after(reading: TextReading, { event }: PlaygroundGestureEvent, work: (text: PageTextResult) => void): () => void {
+    const at = eventClientPoint(event)
+    // Whoever sees nothing come of a drag tries again.
+    for (const [tried, place] of this.#works) if (axisDistance(at, place) <= RETRY_PIXELS) this.#works.delete(tried)
+    this.#works.set(work, at)
     void reading.then((text) => this.#works.delete(work) && text && work(text))
     return () => this.#works.delete(work)
   }
@@ -117,6 +124,8 @@ export function TextSelect({ isPanTool = false, isMarkupTool = false, ...page }:
   const used = usePageTool(page, { onEscape: waiting.forget })
   const creation = useCreation(used)
   const text = usePageText(page.pageId.pageId)
+  // Other words are meant now, maybe on another page; marks stay.
+  useWindowEvent('onPageToolStart', () => isMarkupTool || waiting.forget())
   const [isResting, setIsResting] = useState(false)
   const isSelecting = !isPanTool || isResting
   const isOnText = useRef(false)
@@ -138,8 +147,6 @@ export function TextSelect({ isPanTool = false, isMarkupTool = false, ...page }:
     return creation.createAnnotation(geometry, { content })
   }
   const begin = (start: PlaygroundGestureEvent) => {
-    // Other words are meant now; marks stay.
-    if (!isMarkupTool) waiting.forget()
     if (!isSelecting) return undefined
     let read = text
     const reading = text ? undefined : readPageText(page.pageId, page.document)
@@ -165,7 +172,7 @@ export function TextSelect({ isPanTool = false, isMarkupTool = false, ...page }:
     let isLetGo = false
     const forget =
       reading &&
-      waiting.after(reading, (late) => {
+      waiting.after(reading, start, (late) => {
         read = late
         if (isLetGo) keep()
         else frames.next(select)
@@ -208,7 +215,7 @@ export function TextSelect({ isPanTool = false, isMarkupTool = false, ...page }:
     }
     const reading = text ? undefined : readPageText(page.pageId, page.document)
     if (text) select(text)
-    else if (reading) waiting.after(reading, select)
+    else if (reading) waiting.after(reading, at, select)
   }
   useQuickClick(
     used.surface,
