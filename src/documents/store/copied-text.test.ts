@@ -46,6 +46,11 @@ it('parts figures that were read as one line, and joins the lines of a cell', ()
 
 it.each([
   ['one row of a table', 'Ashby      8      5', 'Ashby\t8\t5\n'],
+  [
+    'lessons that were read as one line',
+    'Monday  Tuesday  Friday\nSwimming Physics Art\nMusic   Art      Maths',
+    'Monday\tTuesday\tFriday\nSwimming\tPhysics\tArt\nMusic\tArt\tMaths\n',
+  ],
   ['the rows of a price list', 'Bread      2.50\nMilk       1.20', 'Bread\t2.50\nMilk\t1.20\n'],
 ])('copies %s', (_, page, copied) => expect(joinSelectedText(selected(page))).toBe(copied))
 

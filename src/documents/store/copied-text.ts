@@ -135,13 +135,26 @@ function isTable(rows: readonly Row[], isAll: boolean): boolean {
 
 const FIGURES = /^[^\p{L}\s]*\d[^\p{L}\s]*( [^\p{L}\s]*\d[^\p{L}\s]*)+$/u
 
-/** Those of narrow columns are read as one line: each goes into its own. */
-function partFigures(cell: Cell, columns: readonly Column[]): readonly string[] | undefined {
+/** Each word below its own column, as far as that can be told: not all letters are equally wide. */
+function areInColumns(words: readonly string[], { left, right }: Cell, columns: readonly Column[]): boolean {
+  const letter = (right - left) / words.join(' ').length
+  let start = left
+  return words.every((word, index) => {
+    const middle = start + (word.length / 2) * letter
+    start += (word.length + 1) * letter
+    const column = columns[index]
+    return column !== undefined && column.left < middle && middle < column.right
+  })
+}
+
+/** Words and figures of narrow columns are read as one line: each goes into its own. */
+function partWords(cell: Cell, columns: readonly Column[]): readonly string[] | undefined {
   const text = textOf(cell)
-  const count = columns.filter((column) => overlap(cell, column)).length
-  if (count < 2 || !FIGURES.test(text)) return [text]
-  const figures = text.split(' ')
-  return figures.length === count ? figures : undefined
+  const covered = columns.filter((column) => overlap(cell, column))
+  if (covered.length < 2) return [text]
+  const words = text.split(' ')
+  if (FIGURES.test(text)) return words.length === covered.length ? words : undefined
+  return words.length === covered.length && areInColumns(words, cell, covered) ? words : [text]
 }
 
 /** The row as spreadsheets take it, each cell in its column. Nothing where that isn't certain. */
@@ -149,7 +162,7 @@ function placeCells(row: Row, columns: readonly Column[]): string | undefined {
   const placed: string[] = []
   for (const cell of row) {
     const column = columns.findIndex((other) => overlap(cell, other))
-    const texts = partFigures(cell, columns)
+    const texts = partWords(cell, columns)
     if (column < placed.length || !texts) return undefined
     while (placed.length < column) placed.push('')
     placed.push(...texts)
