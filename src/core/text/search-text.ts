@@ -28,13 +28,19 @@ export const toTypedSigns = (text: string): string =>
  * What somebody types to find a letter of a document: a plain one for those of formulas, for raised and for wide ones.
  * Whoever searches for such a letter finds only that.
  */
-export const typedFor =
-  (search: string) =>
-  (letter: string): string => {
-    if (PLAIN.test(letter)) return letter
-    const typed = toTypedSigns(letter)
-    return search.includes(letter) ? typed : toTypedSigns(typed.normalize('NFKC'))
+export function typedFor(search: string): (letter: string) => string {
+  /** A page has few letters, each of them many times. */
+  const known = new Map<string, string>()
+  return (letter) => {
+    let typed = known.get(letter)
+    if (typed === undefined) {
+      typed = toTypedSigns(letter)
+      if (!search.includes(letter)) typed = toTypedSigns(typed.normalize('NFKC'))
+      known.set(letter, typed)
+    }
+    return typed
   }
+}
 
 /**
  * What a search compares on both sides: neither case nor accents count, nor how a system writes them. Capitals, for they
