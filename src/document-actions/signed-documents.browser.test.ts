@@ -105,18 +105,21 @@ it('where more has changed than its signature allows, a copy has none, and says 
   expect(isToldOfEnd()).toBe(true)
 })
 
+const locks = (action: string) =>
+  `/Reference[<</TransformMethod/FieldMDP/TransformParams<</Action/${action}/Fields[(Address)]>>>>]`
 it.each([
-  ['', 'lasting'],
-  ['/Reference[<</TransformMethod/FieldMDP/TransformParams<</Action/Include/Fields[(City)]>>>>]', 'none'],
-  ['/Reference[<</TransformMethod/FieldMDP/TransformParams<</Action/Exclude/Fields[(City)]>>>>]', 'lasting'],
+  ['', false],
+  [locks('Include'), true],
+  [locks('Exclude'), false],
 ])(
-  'no field of a signed form hides what was written over it, also where the signature ends: %s',
-  async (lock, signatures) => {
-    const field = '<</Type/Annot/Subtype/Widget/FT/Tx/T(City)/Rect[9 99 99 149]/MK<</BG[1 1 0]>>>>'
+  'no field of a signed form hides what was written over it, unless the signature has locked it: %s',
+  async (lock, hasFilledFields) => {
+    const field =
+      '<</Type/Annot/Subtype/Widget/FT/Tx/T(City)/Parent<</T(Address)>>/Rect[9 99 99 149]/MK<</BG[1 1 0]>>>>'
     await open(foreignFile(lock, field))
     draw(false, rectToPath({ left: 20, top: 110, right: 40, bottom: 140 }))
-    expect(await download()).toMatchObject({ hasFilledFields: false, signatures })
-    expect(isToldOfEnd()).toBe(signatures === 'none')
+    expect(await download()).toMatchObject({ hasFilledFields, signatures: 'lasting' })
+    expect(isToldOfEnd()).toBe(false)
   },
 )
 

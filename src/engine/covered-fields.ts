@@ -1,4 +1,4 @@
-import type { EdgeRect } from '@/core/geometry/rectangles'
+import { type EdgeRect, rectsOverlap } from '@/core/geometry/rectangles'
 import type { Pdfium } from './loader'
 import { ANNOTATION_FLAGS } from './page'
 
@@ -11,21 +11,10 @@ export interface Placed<Item> {
 
 /** The form fields that something else lies over: it comes later and overlaps them. */
 export function findCoveredFields<Item>(placed: readonly Placed<Item>[]): Item[] {
-  const covered = new Set<Item>()
-  // Those that may still reach the next one, walking from left to right.
-  let open: (Placed<Item> & { order: number })[] = []
-  const entries = placed.map((each, order) => ({ ...each, order }))
-  for (const entry of entries.toSorted((a, b) => a.bounds.left - b.bounds.left)) {
-    const { left, top, bottom } = entry.bounds
-    open = open.filter(({ bounds }) => bounds.right > left)
-    for (const other of open) {
-      if (other.isField === entry.isField || other.bounds.bottom <= top || other.bounds.top >= bottom) continue
-      const [field, cover] = entry.isField ? [entry, other] : [other, entry]
-      if (field.order < cover.order) covered.add(field.item)
-    }
-    open.push(entry)
-  }
-  return [...covered]
+  const covers = placed.flatMap(({ isField, bounds }, order) => (isField ? [] : { order, bounds }))
+  const isCovered = ({ isField, bounds }: Placed<Item>, order: number) =>
+    isField && covers.some((cover) => cover.order > order && rectsOverlap(cover.bounds, bounds))
+  return placed.filter(isCovered).map(({ item }) => item)
 }
 
 /** Kinds of annotations, by PDFium's numbers */

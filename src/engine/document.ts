@@ -71,8 +71,6 @@ export class EngineDocument {
   private lostPages: LostPage[] = []
   /** The file as it was opened still has them, and so has every update behind it. */
   hasLostPages = false
-  /** A field was changed that a signature had locked. */
-  hasBrokenLock = false
   /** Pages that PDFium gave up on, which costs seconds each time. */
   private readonly unreadable = new WeakMap<PdfDictionary, LimitReachedError>()
   private closed = false
@@ -156,7 +154,7 @@ export class EngineDocument {
   }
 
   get signatures(): SignatureState {
-    return this.hasBrokenLock ? 'ended' : readSignatures(this, this.file)
+    return readSignatures(this, this.file)
   }
 
   /** A document without pages. */

@@ -5,7 +5,7 @@ import type { EngineDocument } from './document'
 import { fieldType } from './generated-appearances'
 import { name, type PdfDictionary, type PdfFields, type PdfInput } from './objects/values'
 import { type EnginePage, hasAnnotationFlag, normalAppearance, toBox } from './page'
-import { isLockedBySignature } from './signatures'
+import { findLocks } from './signatures'
 
 const PATH = /^(re|m|l|c|v|y|h)$/
 const FILL = /^([Ff]|[Bb])\*?$/
@@ -113,23 +113,15 @@ function placed(annotation: PdfDictionary): Placed<PdfDictionary> | [] {
   return isSeen ? { item: annotation, isField: isField(annotation), bounds: pageBoxToRect(box) } : []
 }
 
-/**
- * Browsers and many others draw form fields above all else on a page: a filled one would hide what was written over it.
- * The ground of such fields becomes part of the page's drawing; they stay fields. What is about to become part of it, too,
- * lies over them.
- */
-export function sinkFieldGrounds(page: EnginePage, flattened: readonly PdfDictionary[] = []) {
-  const { document, annotations } = page
+const findCovered = ({ annotations }: EnginePage, flattened: readonly PdfDictionary[] = []): PdfDictionary[] => {
   const firstField = annotations.findIndex(isField)
-  if (firstField < 0) return
-  const covered = findCoveredFields([...annotations.slice(firstField), ...flattened].flatMap(placed))
-  if (!covered.length) return
-  // The page's drawing is signed, and so is what a signature looks like. Fields may be filled in, and markups added.
-  const isSigned = document.signatures === 'lasting'
-  const grounds = covered.flatMap((field) => {
-    const ground = isSigned && fieldType(field) === 'Sig' ? undefined : takeGround(document, field)
+  return firstField < 0 ? [] : findCoveredFields([...annotations.slice(firstField), ...flattened].flatMap(placed))
+}
+
+const takeGrounds = ({ document }: EnginePage, fields: readonly PdfDictionary[]): PdfDictionary[] =>
+  fields.flatMap((field) => {
+    const ground = takeGround(document, field)
     if (!ground) return []
-    document.hasBrokenLock ||= isSigned && isLockedBySignature(document, field)
     const entries = { Type: name('XObject'), Subtype: name('Form'), ...ground.entries }
     return document.objects.add({
       Type: name('Annot'),
@@ -141,6 +133,38 @@ export function sinkFieldGrounds(page: EnginePage, flattened: readonly PdfDictio
       AP: { N: document.objects.addStream(entries, ground.drawing) },
     })
   })
-  if (isSigned) page.annotations = [...grounds, ...annotations]
-  else page.flatten(grounds)
+
+/**
+ * Browsers and many others draw form fields above all else on a page: a filled one would hide what was written over it.
+ * The ground of such fields becomes part of the page's drawing; they stay fields. What is about to become part of it, too,
+ * lies over them.
+ */
+export function sinkFieldGrounds(page: EnginePage, flattened: readonly PdfDictionary[] = []) {
+  const covered = findCovered(page, flattened)
+  if (covered.length) page.flatten(takeGrounds(page, covered))
+}
+
+/** What no signature holds for now, none ever will: long forms are asked only once. */
+const unsigned = new WeakSet<EngineDocument>()
+
+function isSigned(document: EngineDocument): boolean {
+  if (!unsigned.has(document) && document.signatures !== 'lasting') unsigned.add(document)
+  return !unsigned.has(document)
+}
+
+/**
+ * The same behind what was signed: the page's drawing stays as it is, and so do the looks of signatures, and fields that
+ * these have locked. All others may still be filled in, and markups added.
+ */
+export function lowerSignedGrounds(page: EnginePage) {
+  const covered = findCovered(page)
+  if (!covered.length || !isSigned(page.document)) return
+  const isLocked = findLocks(page.document)
+  const grounds = takeGrounds(
+    page,
+    covered.filter((field) => fieldType(field) !== 'Sig' && !isLocked(field)),
+  )
+  const { annotations } = page
+  const firstField = annotations.findIndex(isField)
+  page.annotations = [...annotations.slice(0, firstField), ...grounds, ...annotations.slice(firstField)]
 }

@@ -71,8 +71,8 @@ function fullName(field: PdfDictionary | undefined, depth = 0): string[] {
   return field && depth < 50 ? [...fullName(field.dictionary('Parent'), depth + 1), field.text('T') ?? []].flat() : []
 }
 
-/** A signature may lock fields: it doesn't hold for a file in which they have changed. */
-export function isLockedBySignature(document: EngineDocument, field: PdfDictionary): boolean {
+/** Tells which fields signatures have locked: these don't hold for a file in which one of them has changed. */
+export function findLocks(document: EngineDocument): (field: PdfDictionary) => boolean {
   const locks = signedFields(document).flatMap(({ field, signature }) => [
     field.dictionary('Lock') ?? [],
     ...signature
@@ -80,11 +80,14 @@ export function isLockedBySignature(document: EngineDocument, field: PdfDictiona
       .filter((rule) => rule.name('TransformMethod') === 'FieldMDP')
       .map((rule) => rule.dictionary('TransformParams') ?? []),
   ])
-  const name = fullName(field).join('.')
-  return locks.flat().some((lock) => {
-    const isNamed = lock.list('Fields')?.includes(name) === true
-    return { All: true, Include: isNamed, Exclude: !isNamed }[lock.name('Action') ?? ''] === true
-  })
+  return (field) => {
+    const name = `${fullName(field).join('.')}.`
+    return locks.flat().some((lock) => {
+      // A name stands for all fields below it, too.
+      const isNamed = lock.list('Fields')?.some((named) => name.startsWith(`${named}.`)) === true
+      return { All: true, Include: isNamed, Exclude: !isNamed }[lock.name('Action') ?? ''] === true
+    })
+  }
 }
 
 const APPEND_ONLY = 2

@@ -397,9 +397,7 @@ async function exportFileAsItCame(document: AnyDocument, options: ExportOptions)
     const positions = new Map(records.map((_, index) => [index, index]))
     const kept = { ...options, annotations: Object.fromEntries(marked) }
     await writeKept(file, positions, kept, fileLayers, { withGrouping, hasLayerSupport })
-    // It may have locked the very fields that were written on.
-    const isSignatureKept = signatures === 'lasting' && (await sdkGetSignatures(file)) === 'lasting'
-    const isKept = isSignatureKept || (await sdkIsAsOpened(file))
+    const isKept = signatures === 'lasting' || (await sdkIsAsOpened(file))
     return isKept ? getDocumentPdfFile(file, 'append') : undefined
   })
 }

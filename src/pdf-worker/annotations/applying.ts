@@ -1,5 +1,5 @@
 import { NotFoundError } from '@/core/errors'
-import { sinkFieldGrounds } from '@/engine/field-grounds'
+import { lowerSignedGrounds, sinkFieldGrounds } from '@/engine/field-grounds'
 import { drawBareAnnotations } from '@/engine/generated-appearances'
 import type { PdfDictionary, PdfInput, PdfValue } from '@/engine/objects/values'
 import type { EnginePage } from '@/engine/page'
@@ -202,9 +202,9 @@ export async function applyAnnotationsToEnginePage(
     }
   }
   page.annotations = [...shown]
-  // Files that are written anew have it done as they are saved.
-  const isBehindSigned = page.document.signatures === 'lasting'
-  if (context.flattened.length || isBehindSigned) sinkFieldGrounds(page, context.flattened)
+  // Files that are written anew have the rest done as they are saved.
+  if (context.flattened.length) sinkFieldGrounds(page, context.flattened)
+  else lowerSignedGrounds(page)
   page.flatten(context.flattened)
   const gone = removed.filter((annotation) => !shown.has(annotation))
   forgetAnnotations(context, gone)
