@@ -41,6 +41,7 @@ const seen = (page: EnginePage) => [colorAt(page, 20, 20), colorAt(page, 100, 20
 it.each([
   ['a filled area', `${RED} ${VALUE}`],
   ['an area with its border', `q 1 0 0 rg 1 0 0 RG 0 0 100 50 re B Q ${VALUE}`],
+  ['an area within another one', `0 1 0 rg 0 0 100 50 re f 1 0 0 rg 2 2 96 46 re f ${VALUE}`],
   ['an area that belongs to its text', `/Tx BMC q ${RED} Q q ${VALUE} Q EMC`],
   ['an area that is clipped first', `0 0 99 49 re W n ${RED} ${VALUE}`],
 ])('a ground that is %s hides nothing, nor does it where all fields are drawn last', async (_, drawing) => {

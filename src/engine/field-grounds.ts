@@ -43,14 +43,17 @@ function partDrawing(drawing: Uint8Array, least: number): Parted<Uint8Array> | u
       const fill = operator.endsWith('*') ? 'f*' : 'f'
       // The border may be drawn together with the ground.
       const border = { b: 's', B: 'S' }[operator[0] ?? '']
-      return {
-        ground: joinContent([drawing.subarray(0, path.start), outline, bytesOf([fill, ...open].join(' '))]),
-        rest: joinContent([
-          drawing.subarray(0, path.start),
-          ...(border ? [outline, bytesOf(border)] : []),
-          drawing.subarray(end),
-        ]),
-      }
+      const ground = joinContent([drawing.subarray(0, path.start), outline, bytesOf([fill, ...open].join(' '))])
+      const rest = joinContent([
+        drawing.subarray(0, path.start),
+        ...(border ? [outline, bytesOf(border)] : []),
+        drawing.subarray(end),
+      ])
+      // It may be there only to be seen as a border around the next one.
+      const next = path.area ? partDrawing(rest, path.area / 2) : undefined
+      return next
+        ? { ground: joinContent([bytesOf('q'), ground, bytesOf('Q'), next.ground]), rest: next.rest }
+        : { ground, rest }
     }
   }
   return undefined
