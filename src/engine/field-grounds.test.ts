@@ -65,6 +65,12 @@ it('a field that viewers draw themselves keeps its colour, and hides nothing', a
   expect(seen(page)).toEqual(['blue', 'red', 'red'])
 })
 
+it('a field that waits for a signature stays unseen', async () => {
+  const page = (await openForm([field(10, '/FT/Sig'), MARKUP])).page(0)
+  sinkFieldGrounds(page)
+  expect(seen(page)).toEqual(['blue', 'white', 'white'])
+})
+
 it('a box that is ticked later hides nothing, and others with the same look keep theirs', async () => {
   const states = '/FT/Btn/AS/Off/AP<</N<</Off 1101 0 R/Yes 1101 0 R>>>>'
   const page = (await openForm([field(10, states), field(100, states), MARKUP])).page(0)

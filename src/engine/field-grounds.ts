@@ -86,7 +86,8 @@ function takeGround({ objects }: EngineDocument, field: PdfDictionary): Look | u
   const color = colors?.numbers('BG') ?? []
   const seen = normalAppearance(field)
   const looks = field.dictionary('AP')
-  let ground = looks ? undefined : drawPlainGround(field, color)
+  // Until somebody signs, nothing is seen of a field for that.
+  let ground = looks || fieldType(field) === 'Sig' ? undefined : drawPlainGround(field, color)
   let isParted = false
   const withoutGround = (some: PdfDictionary): PdfFields =>
     Object.fromEntries(
