@@ -150,7 +150,7 @@ function copyCommand({ annotation: before }: FilePlace, after: AnnotationRecord)
 }
 
 /** These change on the way to the server and back. */
-const NOT_SEEN = new Set(['lastEdited', 'created', 'resourceReferences', 'page', 'pageId', 'version'])
+const NOT_SEEN = new Set(['lastEdited', 'created', 'resourceReferences', 'page', 'pageId', 'version', 'referenceId'])
 
 export const isSeenChanged = (before: AnnotationRecord, now: AnnotationRecord): boolean =>
   changedFields(before, now).some((field) => !NOT_SEEN.has(field) && (before[field] || now[field]))
