@@ -13,6 +13,7 @@ import { readTextLines } from '@/pdf-worker/text-lines'
 import { OutOfMemory, TookTooLong } from '../files/worker-pool'
 import { startTestServer } from '../testing/test-server'
 import { createConverter } from './converter'
+import { toOfficeDocument } from './office-document'
 import { createPdfReader, type PdfReader } from './pdf-reader'
 import { foundPrograms, withFolder } from './programs'
 import { runShutIn } from './shut-in'
@@ -191,6 +192,23 @@ it.runIf(has.office)('a Word file has pictures side by side, and letters as larg
   if (page) eachPlacedPicture([page], (_picture, [width, , , , x, y]) => places.push([width, x, y]))
   const height = places[0]?.[2]
   expect(places).toEqual([72, 400].map((x) => [expect.closeTo(120, 0), expect.closeTo(x, -1), height]))
+})
+
+it.runIf(has.office)('a Word file with a page too many is better than none, where smaller letters fail', async () => {
+  const writeOffice = async (_path: string, scale: number) => {
+    if (scale < 1) throw new TookTooLong()
+    return toOfficeDocument([{ width: 600, height: 800, left: 72, right: 72, blocks: [] }], scale)
+  }
+  const summarize = async (path: string) =>
+    Array.from({ length: path.includes('source') ? 1 : 2 }, () => ({ width: 600, height: 800, isBlank: false }))
+  const reader = { checkOpening: async () => 1, writeOffice, summarize } as Partial<PdfReader> as PdfReader
+  const { convert } = await createConverter(reader)
+  await withFolder(async (folder) => {
+    const path = join(folder, 'a.pdf')
+    await writeFile(path, CONTRACT)
+    const { bytes } = await convert(path, 'pdf', 'docx', 'ann', new AbortController().signal)
+    expect(unzipSync(bytes)).toHaveProperty(['word/document.xml'])
+  })
 })
 
 /** Helvetica's digits and signs have these widths: the numbers end at one place. */

@@ -104,7 +104,8 @@ export async function createConverter(reader: PdfReader) {
     const begun = Date.now()
     const tries = await writeScaled(folder, source, to, [1], end)
     if (tries.some(({ pages }) => pages.length > before.length) && Date.now() < begun + LONGEST_TRY)
-      tries.push(...(await writeScaled(folder, source, to, SMALLER, end)))
+      // Where these fail, or their time is over, there is still the first one.
+      tries.push(...(await writeScaled(folder, source, to, SMALLER, end).catch(() => [])))
     // Smaller letters that save no page would only be harder to read.
     const best = tries.reduce((one, next) => (next.pages.length < one.pages.length ? next : one))
     if (best.pages.length < before.length || (best.pages[0]?.isBlank && !before[0]?.isBlank))
