@@ -153,7 +153,7 @@ function findFigures(page: EnginePage, lines: readonly Line[]): ViewRect[] {
     .filter((box) => rectWidth(box) >= SMALLEST && rectHeight(box) >= SMALLEST)
 }
 
-interface Parted {
+export interface Parted {
   readonly figures: readonly ViewRect[]
   /** Each is a line without letters among the others. */
   readonly formulas: ReadonlySet<ViewRect>
@@ -184,7 +184,7 @@ export function partFigures(page: EnginePage, all: readonly Line[]): Parted {
   const strewn = new Set(formulas.flatMap(({ lines }) => lines))
   const lines = all.filter(isOutside(figures)).flatMap((line) => {
     const box = boxes.get(line)
-    if (box) return [{ ...line, runs: [], box, cells: [box], isUpright: false }]
+    if (box) return [{ ...line, runs: [], typed: undefined, box, cells: [box], isUpright: false }]
     return strewn.has(line) ? [] : [line]
   })
   return { figures, formulas: new Set(boxes.values()), lines }

@@ -1,25 +1,10 @@
-import { multiplyMatrices, transformXY } from '@/core/geometry/matrices'
-import {
-  boundsOfPoints,
-  type EdgeRect,
-  intersectRects,
-  rectCenter,
-  rectContainsPoint,
-  rectHeight,
-  rectsOverlap,
-  unionRectList,
-} from '@/core/geometry/rectangles'
-import { orderRunsByLevel } from '@/core/text/bidi'
+import { type EdgeRect, intersectRects, rectCenter, rectHeight, unionRectList } from '@/core/geometry/rectangles'
 import type { EnginePage } from '@/engine/page'
-import { readLinesAndRows } from '@/pdf-worker/reading-order'
-import type { TextLine } from '@/pdf-worker/text-lines'
-import { findEvenFonts, joinTyped, readTyped, settleCode } from './code-lines'
+import { settleCode } from './code-lines'
 import { toFigureRows } from './figure-rows'
-import { partFigures } from './figures'
+import { joinRows, readPageLines } from './page-lines'
 import { findFlushLines, isRightToLeft, type Line, needsBlank, type TextRun, textOf, toParagraphs } from './paragraphs'
-import { readSymbols } from './symbols'
-import { type Cell, partEntries, partRows, type RowPart, sideOf } from './table-rows'
-import { addWriteOnLines, findRules, partCaptions } from './write-on-lines'
+import { type Cell, sideOf } from './table-rows'
 
 export interface Paragraph {
   readonly kind: 'text'
@@ -56,64 +41,6 @@ interface FlowingPage {
   readonly left: number
   readonly right: number
   readonly blocks: readonly (Paragraph | FigureRow)[]
-}
-
-function toRuns({ letters }: TextLine): TextRun[] {
-  const runs: { text: string; font: string }[] = []
-  for (const { text, font } of orderRunsByLevel(letters)) {
-    const last = runs.at(-1)
-    if (last && (last.font === font || text === ' ')) last.text += text
-    else runs.push({ text, font })
-  }
-  return runs
-}
-
-function toLine(line: RowPart, page: EnginePage, evenFonts: ReadonlySet<string>): Line {
-  const matrix = multiplyMatrices(line.matrix, page.view().matrix)
-  const [first, last] = [line.letters[0], line.letters.at(-1)]
-  const corners = [transformXY(first?.start ?? 0, line.bottom, matrix), transformXY(last?.end ?? 0, line.top, matrix)]
-  const isUpright = matrix[0] > 0.99
-  const box = boundsOfPoints(corners)
-  // A page may have thousands, which are read much faster while they all have the same fields.
-  const cell = line.isLed ? { ...box, isLed: true } : box
-  const typed = isUpright ? readTyped(line, evenFonts) : undefined
-  const pitch = first ? first.end - first.start : 0
-  return {
-    runs: toRuns(line),
-    box,
-    cells: [cell],
-    size: line.size,
-    isUpright,
-    typed: typed && { runs: toRuns(typed), pitch },
-    blanks: [],
-  }
-}
-
-/** Cells of a table and what stands at the other end of a line */
-function joinRows(lines: readonly Line[]): Line[] {
-  const rows: Line[] = []
-  for (const line of lines) {
-    const row = rows.at(-1)
-    const isBeside =
-      row?.isUpright &&
-      line.isUpright &&
-      Math.abs(row.box.bottom - line.box.bottom) < 0.4 * line.size &&
-      line.box.left > row.box.right
-    if (isBeside) {
-      const isBlankInSentence = row.blanks.length + line.blanks.length > 0 && line.box.left - row.box.right < line.size
-      const last = row.cells.at(-1)
-      row.typed = joinTyped(row, line)
-      const gap = isBlankInSentence ? { text: ' ', font: row.runs.at(-1)?.font ?? '' } : { text: '\t', font: '' }
-      row.runs = [...row.runs, gap, ...line.runs]
-      row.box = unionRectList([row.box, line.box])
-      row.cells =
-        isBlankInSentence && last
-          ? [...row.cells.slice(0, -1), { ...last, right: line.box.right }]
-          : [...row.cells, ...line.cells]
-      row.blanks = [...row.blanks, ...line.blanks]
-    } else rows.push({ ...line })
-  }
-  return rows
 }
 
 /** Paragraphs that stand side by side */
@@ -203,30 +130,69 @@ function readCells(
   return cells.map((cell) => ({ ...cell, side: cell.side ?? 'left' }))
 }
 
+/** What a paragraph's place is told by */
+interface Surroundings {
+  /** All single lines, and those that have cells */
+  readonly lines: readonly Line[]
+  readonly rows: readonly Line[]
+  readonly flush: ReadonlySet<Line>
+  /** What the text covers, and the room that it has */
+  readonly area: EdgeRect<'view'>
+  readonly room: EdgeRect<'view'>
+  readonly width: number
+}
+
+function toTextBlock(
+  paragraph: readonly Line[],
+  spaceAbove: number,
+  { lines, rows, flush, area, room, width }: Surroundings,
+): Paragraph {
+  const box = unionRectList(paragraph.map((line) => line.box))
+  const middle = (area.left + area.right) / 2
+  const cells = readCells(paragraph, rows, { left: room.left, width })
+  const isCentred = paragraph.every(
+    (line) =>
+      cells.length === 0 &&
+      !line.isCode &&
+      line.box.left > area.left + 20 &&
+      Math.abs(rectCenter(line.box).x - middle) < 3 &&
+      !beginsWithOthers(line, lines),
+  )
+  const isTurned = isRightToLeft(paragraph.map(textOf).join(' '))
+  const isFlush = cells.length === 0 && paragraph.every((line) => flush.has(line))
+  const side = isCentred ? 'center' : isTurned || isFlush ? 'right' : 'left'
+  const wanted = Math.max(0, side === 'right' ? room.right - box.right : box.left - room.left)
+  const indent = isCentred || wanted > width / 4 || (cells[0] && cells[0].side !== 'left') ? 0 : wanted
+  const blanks = paragraph[0]?.blanks ?? []
+  return {
+    kind: 'text',
+    runs: joinRuns(paragraph),
+    size: Math.max(...paragraph.map(({ size }) => size)),
+    indent,
+    spaceAbove,
+    side,
+    cells,
+    blanks: paragraph.length === 1 && side === 'left' ? blanks.map(({ right }) => right - room.left) : [],
+    hanging: paragraph.length > 1 ? Math.max(0, (cells.at(-1)?.left ?? 0) - indent) : 0,
+  }
+}
+
 /** Reads a page as somebody would type it. Without figures, what is written in drawings belongs to the text. */
 export function readFlowingPage(page: EnginePage, { withFigures }: { readonly withFigures: boolean }): FlowingPage {
   const { width, height } = page.view()
   const paper: EdgeRect<'view'> = { left: 0, top: 0, right: width, bottom: height }
-  const read = readLinesAndRows(page)
-  const rules = withFigures ? findRules(page) : []
-  const evenFonts = findEvenFonts(read)
-  const all = partRows(partEntries(partCaptions(read.map(readSymbols), rules, page)))
-    .map((line) => toLine(line, page, evenFonts))
-    .filter(({ box }) => rectsOverlap(box, paper))
-  const { figures, formulas, lines: parted } = withFigures ? partFigures(page, all) : { figures: [], lines: all }
-  const lines = addWriteOnLines(parted, rules, width).filter(
-    ({ box }) => !figures.some((figure) => rectContainsPoint(figure, rectCenter(box))),
-  )
+  const { figures, formulas, lines } = readPageLines(page, withFigures)
   const area = intersectRects(unionRectList(lines.length ? lines.map(({ box }) => box) : [paper]), paper) ?? paper
   const room = { ...area, left: Math.min(area.left, width / 4), right: Math.max(area.right, 0.75 * width) }
-  const blocks: (Paragraph | FigureRow)[] = []
-  let bottom = 0
   const inRows = joinRows(lines)
   const flush = findFlushLines(inRows, room)
   const joined = settleCode(inRows, flush, room)
   const rows = joined.filter(({ cells }) => cells.length > 1)
   const paragraphs = inReadingOrder(toParagraphs(joined, flush, room))
+
+  const blocks: (Paragraph | FigureRow)[] = []
   const waiting = new Set(toFigureRows(figures, paragraphs))
+  let bottom = 0
   for (const paragraph of paragraphs) {
     const box = unionRectList(paragraph.map((line) => line.box))
     for (const row of waiting) {
@@ -237,37 +203,12 @@ export function readFlowingPage(page: EnginePage, { withFigures }: { readonly wi
     }
     const spaceAbove = Math.min(30, Math.max(0, box.top - bottom))
     bottom = box.bottom
-    if (formulas?.has(paragraph[0]?.box ?? box)) {
-      blocks.push({ kind: 'figures', boxes: [box], isFormula: true, spaceAbove })
-      continue
-    }
-    const middle = (area.left + area.right) / 2
-    const cells = readCells(paragraph, rows, { left: room.left, width })
-    const isCentred = paragraph.every(
-      (line) =>
-        cells.length === 0 &&
-        !line.isCode &&
-        line.box.left > area.left + 20 &&
-        Math.abs(rectCenter(line.box).x - middle) < 3 &&
-        !beginsWithOthers(line, lines),
+    const isFormula = formulas.has(paragraph[0]?.box ?? box)
+    blocks.push(
+      isFormula
+        ? { kind: 'figures', boxes: [box], isFormula, spaceAbove }
+        : toTextBlock(paragraph, spaceAbove, { lines, rows, flush, area, room, width }),
     )
-    const isTurned = isRightToLeft(paragraph.map(textOf).join(' '))
-    const isFlush = cells.length === 0 && paragraph.every((line) => flush.has(line))
-    const side = isCentred ? 'center' : isTurned || isFlush ? 'right' : 'left'
-    const wanted = Math.max(0, side === 'right' ? room.right - box.right : box.left - room.left)
-    const indent = isCentred || wanted > width / 4 || (cells[0] && cells[0].side !== 'left') ? 0 : wanted
-    const blanks = paragraph[0]?.blanks ?? []
-    blocks.push({
-      kind: 'text',
-      runs: joinRuns(paragraph),
-      size: Math.max(...paragraph.map(({ size }) => size)),
-      indent,
-      spaceAbove,
-      side,
-      cells,
-      blanks: paragraph.length === 1 && side === 'left' ? blanks.map(({ right }) => right - room.left) : [],
-      hanging: paragraph.length > 1 ? Math.max(0, (cells.at(-1)?.left ?? 0) - indent) : 0,
-    })
   }
   for (const boxes of waiting) blocks.push({ kind: 'figures', boxes, isFormula: false, spaceAbove: 0 })
   return { width, height, left: room.left, right: width - room.right, blocks }

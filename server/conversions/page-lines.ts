@@ -1,0 +1,97 @@
+import { multiplyMatrices, transformXY } from '@/core/geometry/matrices'
+import {
+  boundsOfPoints,
+  type EdgeRect,
+  rectCenter,
+  rectContainsPoint,
+  rectsOverlap,
+  unionRectList,
+} from '@/core/geometry/rectangles'
+import { orderRunsByLevel } from '@/core/text/bidi'
+import type { EnginePage } from '@/engine/page'
+import { readLinesAndRows } from '@/pdf-worker/reading-order'
+import type { TextLine } from '@/pdf-worker/text-lines'
+import { findEvenFonts, joinTyped, readTyped } from './code-lines'
+import { type Parted, partFigures } from './figures'
+import type { Line, TextRun } from './paragraphs'
+import { readSymbols } from './symbols'
+import { partEntries, partRows, type RowPart } from './table-rows'
+import { addWriteOnLines, findRules, partCaptions } from './write-on-lines'
+
+function toRuns({ letters }: TextLine): TextRun[] {
+  const runs: { text: string; font: string }[] = []
+  for (const { text, font } of orderRunsByLevel(letters)) {
+    const last = runs.at(-1)
+    if (last && (last.font === font || text === ' ')) last.text += text
+    else runs.push({ text, font })
+  }
+  return runs
+}
+
+function toLine(line: RowPart, page: EnginePage, evenFonts: ReadonlySet<string>): Line {
+  const matrix = multiplyMatrices(line.matrix, page.view().matrix)
+  const [first, last] = [line.letters[0], line.letters.at(-1)]
+  const corners = [transformXY(first?.start ?? 0, line.bottom, matrix), transformXY(last?.end ?? 0, line.top, matrix)]
+  const isUpright = matrix[0] > 0.99
+  const box = boundsOfPoints(corners)
+  // A page may have thousands, which are read much faster while they all have the same fields.
+  const cell = line.isLed ? { ...box, isLed: true } : box
+  const typed = isUpright ? readTyped(line, evenFonts) : undefined
+  const pitch = first ? first.end - first.start : 0
+  return {
+    runs: toRuns(line),
+    box,
+    cells: [cell],
+    size: line.size,
+    isUpright,
+    typed: typed && { runs: toRuns(typed), pitch },
+    blanks: [],
+  }
+}
+
+/** In points. Lines to write on, and dots that lead to a number, may touch the next word. */
+const TOUCHING = 1
+
+/** Cells of a table and what stands at the other end of a line */
+export function joinRows(lines: readonly Line[]): Line[] {
+  const rows: Line[] = []
+  for (const line of lines) {
+    const row = rows.at(-1)
+    const hasBlank = line.blanks.length > 0 || (row?.blanks.length ?? 0) > 0
+    const isBeside =
+      row?.isUpright &&
+      line.isUpright &&
+      Math.abs(row.box.bottom - line.box.bottom) < 0.4 * line.size &&
+      line.box.left > row.box.right - (hasBlank ? TOUCHING : 0)
+    if (isBeside) {
+      const isBlankInSentence = hasBlank && line.box.left - row.box.right < line.size
+      const last = row.cells.at(-1)
+      row.typed = joinTyped(row, line)
+      const gap = isBlankInSentence ? { text: ' ', font: row.runs.at(-1)?.font ?? '' } : { text: '\t', font: '' }
+      row.runs = [...row.runs, gap, ...line.runs]
+      row.box = unionRectList([row.box, line.box])
+      row.cells =
+        isBlankInSentence && last
+          ? [...row.cells.slice(0, -1), { ...last, right: line.box.right }]
+          : [...row.cells, ...line.cells]
+      row.blanks = [...row.blanks, ...line.blanks]
+    } else rows.push({ ...line })
+  }
+  return rows
+}
+
+/** The lines of a page, with those that somebody shall write on, and what has to be looked at */
+export function readPageLines(page: EnginePage, withFigures: boolean): Parted {
+  const { width, height } = page.view()
+  const paper: EdgeRect<'view'> = { left: 0, top: 0, right: width, bottom: height }
+  const read = readLinesAndRows(page)
+  const rules = withFigures ? findRules(page) : []
+  const evenFonts = findEvenFonts(read)
+  const all = partRows(partEntries(partCaptions(read.map(readSymbols), rules, page)))
+    .map((line) => toLine(line, page, evenFonts))
+    .filter(({ box }) => rectsOverlap(box, paper))
+  if (!withFigures) return { figures: [], formulas: new Set(), lines: all }
+  const parted = partFigures(page, all)
+  const isOutside = ({ box }: Line) => !parted.figures.some((figure) => rectContainsPoint(figure, rectCenter(box)))
+  return { ...parted, lines: addWriteOnLines(parted.lines, rules, width).filter(isOutside) }
+}
