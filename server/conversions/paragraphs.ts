@@ -60,6 +60,9 @@ const isField = (above: Line, line: Line) =>
   above.blanks.at(-1)?.right === above.box.right ||
   (/([_＿]{3}|\.{4})$/.test(textOf(above)) && !/^\p{Ll}/u.test(textOf(line)))
 
+/** Beneath a text, for a signature */
+const isToSign = (line: Line) => line.blanks.length > 0 && /^[_\s]+$/.test(textOf(line))
+
 /** Lines below each other, set alike: one paragraph or several */
 const continues = (above: Line, line: Line, widestGap: number): boolean =>
   above.isUpright &&
@@ -73,6 +76,7 @@ const continues = (above: Line, line: Line, widestGap: number): boolean =>
   line.box.right > above.box.left &&
   ((above.cells.length === 1 && line.cells.length === 1) || goesOnInCell(above, line)) &&
   !LIST_ITEM.test(textOf(line)) &&
+  !isToSign(line) &&
   !isField(above, line)
 
 /** Whether the line's first word would have fitted behind the one above */

@@ -126,21 +126,36 @@ function isBeside({ left, right }: Rule, { box, size, ...line }: Line): boolean 
     : /\p{L}{2}/u.test(text) && (left - box.right < NEAR * size || /[:：]$/.test(text))
 }
 
+/** A price or a page, to which a line only leads: "Soup ....... 4.50". In "Berlin, ______ 2026", it is a year. */
+const LED_TO = /^(?!(19|20)\d\d$)\p{Sc}? ?\d[\d.,]*( ?\p{Sc})?$/u
+
 /** Above the heads of a table, the next one comes soon. */
-const isOfTable = (rule: Rule, rules: readonly Rule[], size: number) =>
-  rules.some(({ left, y }) => y > rule.y && y < rule.y + 3 * size && Math.abs(left - rule.left) < 1)
+const findNext = (rule: Rule, rules: readonly Rule[], size: number) =>
+  rules.find(({ left, y }) => y > rule.y && y < rule.y + 3 * size && Math.abs(left - rule.left) < 1)
+
+/** "Remarks:" above several lines, with nothing between them */
+function isTitle({ box, size, ...line }: Line, rule: Rule, rules: readonly Rule[], lines: readonly Line[]): boolean {
+  const gap = rule.y - box.bottom
+  if (gap < 0.2 * size || gap > 3 * size || Math.abs(box.left - rule.left) > 2 || !/[:：]$/.test(textOf(line)))
+    return false
+  const next = findNext(rule, rules, size)
+  return next !== undefined && isFree(rule, gap, lines) && isFree(next, next.y - rule.y, lines)
+}
 
 function findLabel(rule: Rule, rules: readonly Rule[], lines: readonly Line[], width: number): Found | undefined {
   const onLevel = lines.filter((line) => standsOn(line, rule))
   const before = onLevel.filter(({ box }) => box.left < rule.left).sort((a, b) => b.box.right - a.box.right)[0]
   const label = before ?? onLevel.sort((a, b) => a.box.left - b.box.left)[0]
   if (label) {
-    const isPlain = isBeside(rule, label) && isFree(rule, label.size, lines)
+    const leads = before && onLevel.some((line) => line.box.left > rule.left && LED_TO.test(textOf(line)))
+    const isPlain = !leads && isBeside(rule, label) && isFree(rule, label.size, lines)
     return isPlain ? { rule, label, place: before ? 'behind' : 'before' } : undefined
   }
+  const title = lines.find((line) => isTitle(line, rule, rules, lines))
+  if (title) return { rule, label: title, place: 'beneath' }
   const caption = lines.find((line) => isCaption(line, rule))
   // Wider ones part the foot of a page from its text.
-  if (!caption || rule.right - rule.left > width / 2 || isOfTable(rule, rules, caption.size)) return undefined
+  if (!caption || rule.right - rule.left > width / 2 || findNext(rule, rules, caption.size)) return undefined
   return isFree(rule, 2 * caption.size, lines) ? { rule, label: caption, place: 'before' } : undefined
 }
 
@@ -161,8 +176,8 @@ function addFurther(found: Found[], rules: readonly Rule[], lines: readonly Line
   }
 }
 
-/** About as long as the line in most fonts */
-const UNDERSCORE = 0.5
+/** Its width in the fonts of most forms. Where they are longer than the line, they wouldn't stand beside its name. */
+const UNDERSCORE = 0.556
 
 function toLine({ rule, label: { runs, size, box: beside }, place }: Found): Line {
   const { right, y } = rule
@@ -170,7 +185,7 @@ function toLine({ rule, label: { runs, size, box: beside }, place }: Found): Lin
   const font = (place === 'before' ? runs[0] : runs.at(-1))?.font ?? ''
   const bottom = Math.abs(beside.bottom - y) < size / 2 ? beside.bottom : y + 0.2 * size
   const box = { left, right, top: bottom - rectHeight(beside), bottom }
-  const text = '_'.repeat(Math.max(3, Math.round(rectWidth(box) / (UNDERSCORE * size))))
+  const text = '_'.repeat(Math.max(3, Math.floor(rectWidth(box) / (UNDERSCORE * size)) - 1))
   return { runs: [{ text, font }], box, cells: [box], size, isUpright: true, typed: undefined, blanks: [box] }
 }
 
