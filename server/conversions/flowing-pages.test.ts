@@ -8,9 +8,10 @@ import { textOfParagraph } from './written-pages'
 beforeAll(loadNodeEngine)
 
 const OPTIONS = {
-  inherited: '/MediaBox[0 0 600 800]/Resources<</Font<</F1 3 0 R/M 1000 0 R>>/XObject<</I 1001 0 R>>>>',
+  inherited: '/MediaBox[0 0 600 800]/Resources<</Font<</F1 3 0 R/M 1000 0 R/C 1002 0 R>>/XObject<</I 1001 0 R>>>>',
   objects: {
     1000: '<</Type/Font/Subtype/Type1/BaseFont/CMMI10/Encoding/WinAnsiEncoding>>',
+    1002: '<</Type/Font/Subtype/Type1/BaseFont/CambriaMath/Encoding/WinAnsiEncoding>>',
     1001: ['/Type/XObject/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray', '\x80'],
   },
 } as const
@@ -37,6 +38,11 @@ it.each([
   ['that begins a paragraph', `${ABOVE} ${formula(72, 653)} ${BELOW}`, undefined],
   ['in a table', `${ABOVE} ${write(72, 670, 'Square')} ${formula(280, 670)} ${BELOW}`, 'Square\tx2 = y'],
   ['of chemistry', `${ABOVE} ${write(250, 670, 'H2O + CO2 = H2CO3')} ${BELOW}`, 'H2O + CO2 = H2CO3'],
+  [
+    'of words, in a font that has letters, too',
+    `${ABOVE} /C 12 Tf 1 0 0 1 200 670 Tm (Price + tax = total) Tj 7 Ts /C 7 Tf (1) Tj 0 Ts ${BELOW}`,
+    'Price + tax = total1',
+  ],
 ])('a formula %s is a picture only where it stands by itself', async (_name, content, between) => {
   const blocks = await read(`BT ${content} ET`)
   if (between === undefined) expect(blocks).not.toContain(1)

@@ -20,6 +20,9 @@ type ViewRect = EdgeRect<'view'>
 /** Fonts for formulas alone, as their programs name them */
 const FORMULA_FONT =
   /^([A-Z]{6}\+)?(CM(MI|SY|EX|BSY)|MS[AB]M|MT(MI|SY|EX)|[a-z]?[pt]xb?(mi|sy|ex)|New[PT]XB?MI|KaTeX|[\w ]*-?Math(?!Design))/
+/** These hold a whole alphabet besides, and letters are written in it. Formulas have others there. */
+const WHOLE_FONT = /[a-z] ?Math(TeXGyre)?([,-]?(Regular|Bold))?$/i
+const isForFormulas = (font: string) => FORMULA_FONT.test(font) && !WHOLE_FONT.test(font)
 /** Letters that are made for them */
 const FORMULA_LETTERS = /[\u{1d400}-\u{1d7ff}]/gu
 /** Texts have the others, too, and some in such fonts: lists, paths, commands. */
@@ -32,7 +35,7 @@ const FUNCTION =
 
 /** Of prose */
 function findWords({ runs }: Line): string[] {
-  const text = runs.map((run) => (FORMULA_FONT.test(run.font) ? ' ' : run.text.replace(FORMULA_LETTERS, ' '))).join('')
+  const text = runs.map((run) => (isForFormulas(run.font) ? ' ' : run.text.replace(FORMULA_LETTERS, ' '))).join('')
   const words = text.match(/[\p{scx=Han}\p{scx=Hiragana}\p{scx=Hangul}]|\p{L}{3,}/gu) ?? []
   return words.filter((word) => !FUNCTION.test(word))
 }
@@ -42,9 +45,9 @@ const count = (text: string, pattern: RegExp) => text.match(pattern)?.length ?? 
 
 /** What formulas alone have */
 const countOwnSigns = ({ runs }: Line) =>
-  runs.reduce((sum, { text, font }) => sum + count(text, FORMULA_FONT.test(font) ? SIGNS : FORMULA_LETTERS), 0)
+  runs.reduce((sum, { text, font }) => sum + count(text, isForFormulas(font) ? SIGNS : FORMULA_LETTERS), 0)
 const countSigns = ({ runs }: Line) =>
-  runs.reduce((sum, { text, font }) => sum + count(text, FORMULA_FONT.test(font) ? SIGNS : SIGNS_ANYWHERE), 0)
+  runs.reduce((sum, { text, font }) => sum + count(text, isForFormulas(font) ? SIGNS : SIGNS_ANYWHERE), 0)
 
 /** Most letters belong to words, or to a program. */
 function isSentence(line: Line): boolean {
