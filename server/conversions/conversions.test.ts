@@ -372,6 +372,7 @@ it.each([
   ],
   ['beneath a title', '(Remarks:) Tj', `${rule(72, 676, 400)} ${rule(72, 652, 400)}`, 'Remarks:|____|____'],
   ['that leads to a price', '(Soup) Tj 144 0 Td (4.50) Tj', rule(102, 700, 114), 'Soup\t4.50'],
+  ['before a year', '(Berlin,) Tj 144 0 Td (2026) Tj', rule(131, 700, 84), 'Berlin, ____ 2026'],
   ['that parts a note', '0 -10 Td (See page 4) Tj', rule(72, 700, 144), 'See page 4'],
   ['that underlines a word', '(A new) Tj 50.4 0 Td (house) Tj', rule(122, 698, 36), 'A new house'],
   ['of a frame', '(Name:) Tj', '144 699 m 300 699 l 300 720 l S', 'Name:'],

@@ -123,21 +123,27 @@ function isBeside({ left, right }: Rule, { box, size, ...line }: Line): boolean 
   const text = textOf(line)
   return box.left > left
     ? box.left - right < NEAR * size && /^([,\p{Sc}%]|\p{Ll}{2})/u.test(text)
-    : /\p{L}{2}/u.test(text) && (left - box.right < NEAR * size || /[:：]$/.test(text))
+    : /\p{L}{2}|\p{scx=Han}/u.test(text) && (left - box.right < NEAR * size || /[:：]$/.test(text))
 }
 
-/** A price or a page, to which a line only leads: "Soup ....... 4.50". In "Berlin, ______ 2026", it is a year. */
+/** "Soup ....... 4.50": a price or a page ends the row. In "Berlin, ______ 2026", it is a year. */
 const LED_TO = /^(?!(19|20)\d\d$)\p{Sc}? ?\d[\d.,]*( ?\p{Sc})?$/u
+function leadsToNumber(rule: Rule, rules: readonly Rule[], onLevel: readonly Line[]): boolean {
+  const [next, ...others] = onLevel.filter(({ box }) => box.left > rule.left)
+  if (!next || others.length > 0 || !LED_TO.test(textOf(next))) return false
+  return !rules.some((other) => other.left > next.box.left && standsOn(next, other))
+}
 
 /** Above the heads of a table, the next one comes soon. */
 const findNext = (rule: Rule, rules: readonly Rule[], size: number) =>
   rules.find(({ left, y }) => y > rule.y && y < rule.y + 3 * size && Math.abs(left - rule.left) < 1)
 
-/** "Remarks:" above several lines, with nothing between them */
+/** "Remarks:" or a question above several lines, with nothing between them */
 function isTitle({ box, size, ...line }: Line, rule: Rule, rules: readonly Rule[], lines: readonly Line[]): boolean {
   const gap = rule.y - box.bottom
-  if (gap < 0.2 * size || gap > 3 * size || Math.abs(box.left - rule.left) > 2 || !/[:：]$/.test(textOf(line)))
-    return false
+  // Beneath "1. Why?", they begin below the question.
+  const isBelow = gap > 0.2 * size && gap < 3 * size && rule.left > box.left - 2 && rule.left < box.left + 3 * size
+  if (!isBelow || !/[:：?？]$/.test(textOf(line))) return false
   const next = findNext(rule, rules, size)
   return next !== undefined && isFree(rule, gap, lines) && isFree(next, next.y - rule.y, lines)
 }
@@ -147,7 +153,7 @@ function findLabel(rule: Rule, rules: readonly Rule[], lines: readonly Line[], w
   const before = onLevel.filter(({ box }) => box.left < rule.left).sort((a, b) => b.box.right - a.box.right)[0]
   const label = before ?? onLevel.sort((a, b) => a.box.left - b.box.left)[0]
   if (label) {
-    const leads = before && onLevel.some((line) => line.box.left > rule.left && LED_TO.test(textOf(line)))
+    const leads = before && leadsToNumber(rule, rules, onLevel)
     const isPlain = !leads && isBeside(rule, label) && isFree(rule, label.size, lines)
     return isPlain ? { rule, label, place: before ? 'behind' : 'before' } : undefined
   }
