@@ -51,6 +51,11 @@ it.each([
     'Monday  Tuesday  Friday\nSwimming Physics Art\nMusic   Art      Maths',
     'Monday\tTuesday\tFriday\nSwimming\tPhysics\tArt\nMusic\tArt\tMaths\n',
   ],
+  [
+    'headings over two columns',
+    'Item  Net sales    All costs\n      2019  2020   2019  2020\nPens  100   200    300   400',
+    'Item\tNet sales\t\tAll costs\n\t2019\t2020\t2019\t2020\nPens\t100\t200\t300\t400\n',
+  ],
   ['the rows of a price list', 'Bread      2.50\nMilk       1.20', 'Bread\t2.50\nMilk\t1.20\n'],
 ])('copies %s', (_, page, copied) => expect(joinSelectedText(selected(page))).toBe(copied))
 

@@ -148,21 +148,23 @@ function areInColumns(words: readonly string[], { left, right }: Cell, columns: 
 }
 
 /** Words and figures of narrow columns are read as one line: each goes into its own. */
-function partWords(cell: Cell, columns: readonly Column[]): readonly string[] | undefined {
+function partWords(cell: Cell, columns: readonly Column[], above: readonly Row[]): readonly string[] | undefined {
   const text = textOf(cell)
   const covered = columns.filter((column) => overlap(cell, column))
   if (covered.length < 2) return [text]
   const words = text.split(' ')
   if (FIGURES.test(text)) return words.length === covered.length ? words : undefined
-  return words.length === covered.length && areInColumns(words, cell, covered) ? words : [text]
+  // Before any cells stand side by side there, it is their common heading.
+  const isHeading = !above.some((row) => row.filter((other) => overlap(cell, other)).length > 1)
+  return words.length === covered.length && !isHeading && areInColumns(words, cell, covered) ? words : [text]
 }
 
 /** The row as spreadsheets take it, each cell in its column. Nothing where that isn't certain. */
-function placeCells(row: Row, columns: readonly Column[]): string | undefined {
+function placeCells(row: Row, columns: readonly Column[], above: readonly Row[]): string | undefined {
   const placed: string[] = []
   for (const cell of row) {
     const column = columns.findIndex((other) => overlap(cell, other))
-    const texts = partWords(cell, columns)
+    const texts = partWords(cell, columns, above)
     if (column < placed.length || !texts) return undefined
     while (placed.length < column) placed.push('')
     placed.push(...texts)
@@ -175,7 +177,7 @@ function toTable(rows: readonly Row[], isAll: boolean): readonly string[] | unde
   if (!isTable(rows, isAll)) return undefined
   const columns = findColumns(rows)
   if (rows.length > 1 && !areShared(columns, rows)) return undefined
-  const lines = rows.flatMap((row) => placeCells(row, columns) ?? [])
+  const lines = rows.flatMap((row, index) => placeCells(row, columns, rows.slice(0, index)) ?? [])
   return lines.length === rows.length ? lines : undefined
 }
 
