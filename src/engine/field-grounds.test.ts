@@ -52,6 +52,19 @@ it.each([
   expect(seen(page)).toEqual(['blue', 'red', 'green'])
 })
 
+it.each([
+  ['a mark that nearly fills its box', '0 1 0 rg 0 0 100 50 re f 1 0 0 rg 2 2 96 46 re f 0 1 0 rg 2 24 96 24 re f'],
+  [
+    'a value on a ground with round corners',
+    `0 1 0 rg 5 0 m 95 0 l 100 50 l 0 50 l h f 1 0 0 rg 1 1 98 48 re f ${VALUE}`,
+  ],
+])('the ground of a field is all that it loses, and at once: %s', async (_, drawing) => {
+  const page = (await openForm([TEXT_FIELD, MARKUP], drawing)).page(0)
+  sinkFieldGrounds(page)
+  page.annotations = []
+  expect(seen(page)).toEqual(['red', 'red', 'red'])
+})
+
 it('a field that lies over a markup goes on hiding it', async () => {
   const page = (await openForm([MARKUP, TEXT_FIELD])).page(0)
   sinkFieldGrounds(page)

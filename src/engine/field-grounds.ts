@@ -24,10 +24,10 @@ interface Parted<Part> {
 }
 
 /**
- * Parts the drawing of a field's look into the area that it fills first, and all else. Smaller areas than `least` are no
- * ground, and neither are shapes but rectangles then: ticks may be filled, too.
+ * Parts the drawing of a field's look into the area that it fills first, and all else. Unless it has a ground for sure,
+ * smaller areas than `least` are none, and neither are shapes but rectangles: ticks may be filled, too.
  */
-function partDrawing(drawing: Uint8Array, least: number): Parted<Uint8Array> | undefined {
+function partDrawing(drawing: Uint8Array, least: number, hasGround = false): Parted<Uint8Array> | undefined {
   const open: string[] = []
   let path: { readonly start: number; readonly area: number } | undefined
   for (const { operator, operands, start, end } of readContent(drawing)) {
@@ -38,7 +38,7 @@ function partDrawing(drawing: Uint8Array, least: number): Parted<Uint8Array> | u
     else if (operator === 'n') path = undefined
     else if (CONTENT.test(operator)) return undefined
     else if (path && FILL.test(operator)) {
-      if (path.area < least) return undefined
+      if (path.area < least && !hasGround) return undefined
       const outline = drawing.subarray(path.start, end - operator.length)
       const fill = operator.endsWith('*') ? 'f*' : 'f'
       // The border may be drawn together with the ground.
@@ -50,7 +50,7 @@ function partDrawing(drawing: Uint8Array, least: number): Parted<Uint8Array> | u
         drawing.subarray(end),
       ])
       // It may be there only to be seen as a border around the next one.
-      const next = path.area ? partDrawing(rest, path.area / 2) : undefined
+      const next = partDrawing(rest, least)
       return next
         ? { ground: joinContent([bytesOf('q'), ground, bytesOf('Q'), next.ground]), rest: next.rest }
         : { ground, rest }
@@ -74,8 +74,7 @@ function drawPlainGround(field: PdfDictionary, color: readonly number[]): Look |
 
 function partLook(look: PdfDictionary, isColored: boolean): Parted<Look> | undefined {
   const [left = 0, bottom = 0, right = 0, top = 0] = look.numbers('BBox') ?? []
-  // A field that names its colour has a ground for sure.
-  const parted = partDrawing(look.data(), isColored ? 0 : areaOf([right - left, top - bottom]) / 2)
+  const parted = partDrawing(look.data(), areaOf([right - left, top - bottom]) / 2, isColored)
   const { Length: _, Filter: __, DecodeParms: ___, ...entries } = look.fields()
   return parted && { ground: { entries, drawing: parted.ground }, rest: { entries, drawing: parted.rest } }
 }
