@@ -126,9 +126,12 @@ function StoredText({ interaction, stored, text, viewportIndex, onNewId }: Store
     const written =
       writing.current ?? (isTaken ? { before: withoutReference(stored), words: text.content ?? '' } : null)
     const kept = written
-      ? keepWords(pageKey, written, dimensions, { step }).then(() => growWithLateFonts(pageKey, id, step, dimensions))
+      ? keepWords(pageKey, written, dimensions, { step })
       : canvasAnnotationsEditionApply(pageKey, { [pageKey.pageId]: [stored] })
-    kept.catch(reportError)
+    // Whoever thinks about the last word for a while has all of it kept by then.
+    const isWritten = written !== null || hasKept.current
+    const grow = () => (isWritten ? growWithLateFonts(pageKey, id, step, dimensions) : undefined)
+    kept.then(grow).catch(reportError)
     // Whoever hears of the same press may still ask what was written.
     setTimeout(() => {
       if (isWriting(id)) uiSet('canvasEditTextAnnotation', null)

@@ -348,6 +348,14 @@ test.each([
     },
   ],
   ['stored', [{ content: 'Old words', bounds: text.bounds }], () => rewrite(LONG_LINE)],
+  [
+    'kept',
+    [{ content: 'Old words', bounds: text.bounds }],
+    async () => {
+      await rewrite(LONG_LINE)
+      await vi.waitFor(() => expect(markups()).toMatchObject([{ content: `Old words${LONG_LINE}` }]))
+    },
+  ],
 ])('a %s text whose font comes late grows with it, in the same step', async (_, before, write) => {
   const measurement = getTextMeasurement()
   setTextMeasurement(() => () => ({ width: 1 }))
