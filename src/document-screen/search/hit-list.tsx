@@ -63,7 +63,7 @@ const Hit = memo(function Hit({ text, split, isFocused, ...entry }: HitProps) {
       style={{ height: SEARCH_RESULT_HEIGHT }}
     >
       {isFocused && <span className="absolute inset-y-0 left-0 w-[3px] bg-primary-500" />}
-      <span className="truncate">
+      <span className="truncate" dir="auto">
         {pieces.map((piece, index) =>
           index % 2 === 1 ? (
             // biome-ignore lint/suspicious/noArrayIndexKey: the pieces of a text stay where they are.
