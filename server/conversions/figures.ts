@@ -34,7 +34,7 @@ interface Drawing {
 }
 
 /** Lines that lie together, by the squares that they touch: there may be a hundred thousand. */
-function findDrawings(page: EnginePage): Drawing[] {
+function findDrawings(page: EnginePage, tickBoxes: readonly ViewRect[]): Drawing[] {
   const { width, height, matrix } = page.view()
   const side = Math.max(width, height) / SQUARES_ALONG
   const columns = Math.ceil(width / side) + 1
@@ -44,6 +44,7 @@ function findDrawings(page: EnginePage): Drawing[] {
       transformXY<'view'>(x, y, matrix),
     )
     if (!start || !end || !middle) return
+    if (tickBoxes.some((box) => rectContainsPoint(box, middle))) return
     const isCurved = Math.abs((start.x + end.x) / 2 - middle.x) + Math.abs((start.y + end.y) / 2 - middle.y) > 0.5
     const isSlanted = isCurved || (Math.abs(start.x - end.x) > 1 && Math.abs(start.y - end.y) > 1)
     const length = Math.hypot(end.x - start.x, end.y - start.y)
@@ -125,7 +126,7 @@ function measureLines(page: EnginePage, lines: readonly Line[]): Map<Line, numbe
  * Pictures and drawings, with what is written in them. Frames, rules, tables and coloured grounds are none, nor is the
  * paper: a scan or a slide's ground behind text.
  */
-function findFigures(page: EnginePage, lines: readonly Line[]): ViewRect[] {
+function findFigures(page: EnginePage, lines: readonly Line[], tickBoxes: readonly ViewRect[]): ViewRect[] {
   const { width, height } = page.view()
   const paper: ViewRect = { left: 0, top: 0, right: width, bottom: height }
   const textIn = (box: ViewRect) => lines.filter((line) => rectContainsPoint(box, rectCenter(line.box)))
@@ -136,7 +137,7 @@ function findFigures(page: EnginePage, lines: readonly Line[]): ViewRect[] {
   }
   const isPaper = (box: ViewRect) => rectArea(box) > 0.8 * rectArea(paper)
 
-  const all = findDrawings(page)
+  const all = findDrawings(page, tickBoxes)
   // The parts of a sparse plan lie far from each other.
   const drawn = all.reduce((sum, { box, slanted }) => sum + (slanted > 0 ? rectArea(box) : 0), 0)
   if (drawn > 0.3 * rectArea(paper) && shareOfText(paper) < 0.06) return [paper]
@@ -170,11 +171,11 @@ function joinDiagrams(drawn: readonly ViewRect[], formulas: readonly Formula[], 
   return merge([...drawn, ...diagrams])
 }
 
-/** Parts what has to be seen from the text around it. */
-export function partFigures(page: EnginePage, all: readonly Line[]): Parted {
+/** Parts what has to be seen from the text around it. Boxes to tick are letters by now. */
+export function partFigures(page: EnginePage, all: readonly Line[], tickBoxes: readonly ViewRect[]): Parted {
   const isOutside = (figures: readonly ViewRect[]) => (line: Line) =>
     !figures.some((figure) => rectContainsPoint(figure, rectCenter(line.box)))
-  const drawn = findFigures(page, all)
+  const drawn = findFigures(page, all, tickBoxes)
   const around = all.filter(isOutside(drawn))
   const found = findFormulas(page, around)
   const isDrawn = ({ box }: Formula) => drawn.some((figure) => rectsOverlap(figure, box))

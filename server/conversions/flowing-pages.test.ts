@@ -61,3 +61,29 @@ it.each([
   const blocks = await read(content)
   expect(blocks.filter((block) => typeof block === 'number')).toEqual(rows)
 })
+
+const box = (x: number, y: number) => `${x} ${y} 9 9 re S`
+const NAMES = `BT ${write(90, 700, 'Married')} ${write(190, 700, 'Single')} ET`
+
+it.each([
+  ['beside words', `${box(76, 699)} ${box(176, 699)}`, '☐ Married\t☐ Single'],
+  ['that was ticked', `${box(76, 699)} 76 699 m 85 708 l 76 708 m 85 699 l S ${box(176, 699)}`, '☒ Married\t☐ Single'],
+  ['with a letter in it', `${box(76, 699)} BT ${write(76.5, 699.5, 'X')} ET`, '☒ Married\tSingle'],
+  ['that is a bullet', '76 699 9 9 re f 176 699 9 9 re f', 'Married\tSingle'],
+  ['of a legend', '1 0 0 rg 76 699 9 9 re B 0 0 1 rg 176 699 9 9 re B 0 g', 'Married\tSingle'],
+  ['of a table', `${box(76, 699)} ${box(67, 699)} ${box(176, 699)} ${box(176, 708)}`, 'Married\tSingle'],
+])('a square %s becomes a letter only where somebody shall tick it', async (_name, drawn, text) => {
+  expect(await read(`${drawn} ${NAMES}`)).toEqual([text])
+})
+
+it('answers that are written after all questions stand beside their own', async () => {
+  const [questions, answers] = [
+    ['Do you smoke?', 'Do you drink?'].map((text, row) => write(72, 700 - 40 * row, text)),
+    [700, 660].map((y) => `${write(314, y, 'Yes')} ${write(364, y, 'No')}`),
+  ]
+  const boxes = [700, 660].map((y) => `${box(300, y - 1)} ${box(350, y - 1)}`)
+  expect(await read(`${boxes.join(' ')} BT ${questions.join(' ')} ${answers.join(' ')} ET`)).toEqual([
+    'Do you smoke?\t☐ Yes\t☐ No',
+    'Do you drink?\t☐ Yes\t☐ No',
+  ])
+})

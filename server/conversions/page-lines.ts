@@ -12,10 +12,12 @@ import type { EnginePage } from '@/engine/page'
 import { readLinesAndRows } from '@/pdf-worker/reading-order'
 import type { TextLine } from '@/pdf-worker/text-lines'
 import { findEvenFonts, joinTyped, readTyped } from './code-lines'
+import { readSegments } from './drawn-boxes'
 import { type Parted, partFigures } from './figures'
 import type { Line, TextRun } from './paragraphs'
 import { readSymbols } from './symbols'
 import { partEntries, partRows, type RowPart } from './table-rows'
+import { addTickBoxes, putBesideQuestions } from './tick-boxes'
 import { addWriteOnLines, findRules, partCaptions } from './write-on-lines'
 
 function toRuns({ letters }: TextLine): TextRun[] {
@@ -84,14 +86,15 @@ export function joinRows(lines: readonly Line[]): Line[] {
 export function readPageLines(page: EnginePage, withFigures: boolean): Parted {
   const { width, height } = page.view()
   const paper: EdgeRect<'view'> = { left: 0, top: 0, right: width, bottom: height }
-  const read = readLinesAndRows(page)
-  const rules = withFigures ? findRules(page) : []
+  const segments = withFigures ? readSegments(page) : []
+  const { lines: read, boxes } = addTickBoxes(readLinesAndRows(page), segments, page)
+  const rules = findRules(segments)
   const evenFonts = findEvenFonts(read)
   const all = partRows(partEntries(partCaptions(read.map(readSymbols), rules, page)))
     .map((line) => toLine(line, page, evenFonts))
     .filter(({ box }) => rectsOverlap(box, paper))
   if (!withFigures) return { figures: [], formulas: new Set(), lines: all }
-  const parted = partFigures(page, all)
+  const parted = partFigures(page, all, boxes)
   const isOutside = ({ box }: Line) => !parted.figures.some((figure) => rectContainsPoint(figure, rectCenter(box)))
-  return { ...parted, lines: addWriteOnLines(parted.lines, rules, width).filter(isOutside) }
+  return { ...parted, lines: putBesideQuestions(addWriteOnLines(parted.lines, rules, width)).filter(isOutside) }
 }

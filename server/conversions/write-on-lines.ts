@@ -1,11 +1,9 @@
 import { multiplyMatrices, transformXY } from '@/core/geometry/matrices'
-import { type EdgeRect, rectHeight, rectWidth } from '@/core/geometry/rectangles'
+import { rectHeight, rectWidth } from '@/core/geometry/rectangles'
 import type { EnginePage } from '@/engine/page'
-import { eachPageSegment } from '@/engine/page-paths'
+import type { Segment } from './drawn-boxes'
 import { type Line, textOf } from './paragraphs'
 import { partAt, type RowPart } from './table-rows'
-
-type ViewRect = EdgeRect<'view'>
 
 /** A line on the page, however thin or thick its program draws it */
 interface Rule {
@@ -19,6 +17,8 @@ const THICKEST = 1.5
 /** Longer than any gap in a dotted line */
 const DOTS = 3
 const SHORTEST = 15
+/** A form's white ground may begin a point beside its lines. */
+const TOUCHING = 0.9
 /** No form has so many on a page. Those of a plan would take minutes. */
 const MOST = 300
 
@@ -43,24 +43,20 @@ function joinPieces(pieces: Rule[]): Rule[] {
 }
 
 /** Those that nothing touches: no table, frame or drawing is made of them. */
-export function findRules(page: EnginePage): Rule[] {
-  const { matrix } = page.view()
-  const pieces: Rule[] = []
-  const others: ViewRect[] = []
-  eachPageSegment(page, (x1, y1, x2, y2, _x, _y, isCurve) => {
-    const [start, end] = [transformXY<'view'>(x1, y1, matrix), transformXY<'view'>(x2, y2, matrix)]
-    const [left, right] = [Math.min(start.x, end.x), Math.max(start.x, end.x)]
-    const [top, bottom] = [Math.min(start.y, end.y), Math.max(start.y, end.y)]
-    if (!isCurve && bottom - top < 0.1) pieces.push({ left, right, y: bottom })
-    else if (bottom - top > THICKEST) others.push({ left, top, right, bottom })
-  })
+export function findRules(segments: readonly Segment[]): Rule[] {
+  const isLevel = ({ top, bottom, middle }: Segment) => !middle && bottom - top < 0.1
+  const pieces = segments.filter(isLevel).map(({ left, right, bottom }) => ({ left, right, y: bottom }))
+  const others = segments.filter(({ top, bottom }) => bottom - top > THICKEST)
   const long = joinPieces(pieces).filter(({ left, right }) => right - left >= SHORTEST)
   if (long.length > MOST) return []
   return long.filter(
     ({ left, right, y }) =>
       !others.some(
         (other) =>
-          other.left < right + 1 && other.right > left - 1 && other.top < y + THICKEST && other.bottom > y - THICKEST,
+          other.left < right + TOUCHING &&
+          other.right > left - TOUCHING &&
+          other.top < y + THICKEST &&
+          other.bottom > y - THICKEST,
       ),
   )
 }
@@ -85,14 +81,14 @@ const TO_WRITE =
   /sign|unterschr|dat(e|um|a)\b|fecha|name|nom\b|nombre|nome\b|ort\b|place|lieu|lugar|luogo|stempel|stamp|handtek|podpis|подпись|дата|签名|签字|日期|署名|서명/i
 const LONGEST_CAPTION = 60
 
-const isCaption = ({ box, size, ...line }: Line, { left, right, y }: Rule) =>
+const isCaption = ({ box, size, ...line }: Line, { left, right, y }: Rule, names: RegExp) =>
   box.top > y - 0.2 * size &&
   box.top < y + BENEATH * size &&
   box.left > left - 2 &&
   box.right < right + size &&
   /^[(\p{Lu}\p{Lo}]/u.test(textOf(line)) &&
   textOf(line).length < LONGEST_CAPTION &&
-  TO_WRITE.test(textOf(line))
+  names.test(textOf(line))
 
 /** "Date", "Signature": what stands beneath lines side by side isn't one sentence. */
 export function partCaptions(lines: readonly RowPart[], rules: readonly Rule[], page: EnginePage): readonly RowPart[] {
@@ -148,7 +144,32 @@ function isTitle({ box, size, ...line }: Line, rule: Rule, rules: readonly Rule[
   return next !== undefined && isFree(rule, gap, lines) && isFree(next, next.y - rule.y, lines)
 }
 
+const BULLET = /^[•▪■]$/
+
+/** A list that goes on with what somebody writes there */
+const isEmptyItem = ({ box, size, ...line }: Line, { left, y }: Rule) =>
+  BULLET.test(textOf(line)) &&
+  Math.abs(box.left - left) < 2 &&
+  y > box.bottom - 0.33 * size &&
+  y < box.bottom + 0.6 * size
+
+/** Nothing else is called just so: titles have wide lines above them, too. */
+const PERSONAL =
+  /^\(?(name|vorname|nom|nombre|nome|signature|unterschrift|firma|dat(e|um|a)|fecha|ort|place|lieu|lugar|luogo|geburts(datum|ort|name)|address|adresse|anschrift|(tele)?phone|telefon)(?![\p{L}\d])/iu
+
+/** One may part the foot of a page from its text, but not several of the same width, each with what to write. */
+function isOneOfSeveral(rule: Rule, rules: readonly Rule[], lines: readonly Line[]): boolean {
+  const alike = rules.filter(({ left, right }) => Math.abs(left - rule.left) < 1 && Math.abs(right - rule.right) < 1)
+  const named = alike.filter((one) => lines.some((line) => isCaption(line, one, PERSONAL)))
+  return named.length > 1 && named.includes(rule)
+}
+
 function findLabel(rule: Rule, rules: readonly Rule[], lines: readonly Line[], width: number): Found | undefined {
+  const item = lines.find((line) => isEmptyItem(line, rule))
+  if (item) {
+    const others = lines.filter((line) => line !== item)
+    return isFree(rule, item.size, others) ? { rule, label: item, place: 'behind' } : undefined
+  }
   const onLevel = lines.filter((line) => standsOn(line, rule))
   const before = onLevel.filter(({ box }) => box.left < rule.left).sort((a, b) => b.box.right - a.box.right)[0]
   const label = before ?? onLevel.sort((a, b) => a.box.left - b.box.left)[0]
@@ -159,9 +180,10 @@ function findLabel(rule: Rule, rules: readonly Rule[], lines: readonly Line[], w
   }
   const title = lines.find((line) => isTitle(line, rule, rules, lines))
   if (title) return { rule, label: title, place: 'beneath' }
-  const caption = lines.find((line) => isCaption(line, rule))
-  // Wider ones part the foot of a page from its text.
-  if (!caption || rule.right - rule.left > width / 2 || findNext(rule, rules, caption.size)) return undefined
+  const isWide = rule.right - rule.left > width / 2
+  const caption = lines.find((line) => isCaption(line, rule, isWide ? PERSONAL : TO_WRITE))
+  if (!caption || findNext(rule, rules, caption.size)) return undefined
+  if (isWide && !isOneOfSeveral(rule, rules, lines)) return undefined
   return isFree(rule, 2 * caption.size, lines) ? { rule, label: caption, place: 'before' } : undefined
 }
 
@@ -188,7 +210,9 @@ const UNDERSCORE = 0.556
 function toLine({ rule, label: { runs, size, box: beside }, place }: Found): Line {
   const { right, y } = rule
   const left = place === 'behind' ? Math.max(rule.left, beside.right + 0.1) : rule.left
-  const font = (place === 'before' ? runs[0] : runs.at(-1))?.font ?? ''
+  // Bullets may come from a font where underscores are flowers.
+  const run = BULLET.test(textOf({ runs })) ? undefined : place === 'before' ? runs[0] : runs.at(-1)
+  const font = run?.font ?? ''
   const bottom = Math.abs(beside.bottom - y) < size / 2 ? beside.bottom : y + 0.2 * size
   const box = { left, right, top: bottom - rectHeight(beside), bottom }
   const text = '_'.repeat(Math.max(3, Math.floor(rectWidth(box) / (UNDERSCORE * size)) - 1))
