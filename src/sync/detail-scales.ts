@@ -34,10 +34,8 @@ export function withDetailScale(change: AnnotationChange): AnnotationChange {
 
   const { drawings } = getPageDrawings(state, pageId) ?? {}
   if (!drawings) {
-    // From a sheet, or from another page without a scale, to which it was brought before
-    const { pageId: from } = after.annotation
-    const isBrought = own && from !== pageId && (own.isOfDetail || !getPageScale(state, from))
-    if (!isBrought) return change
+    const isFromSheet = own?.isOfDetail && after.annotation.pageId !== pageId
+    if (!isFromSheet) return change
     // The number stays until somebody gives the page a scale.
     const ofPage = getPageScale(state, pageId)
     const { isOfDetail: _left, ...brought } = scaleOfMeasurement(state, after.annotation)
