@@ -69,9 +69,15 @@ async function drag(name: string, onto: string): Promise<void> {
   await realInput.mouse('down', [x, y])
   await realInput.mouse('move', [x + 20, y])
   await expect.poll(() => document.querySelector('[data-dragging-items]')).not.toBeNull()
-  // The others move up into the places of those that go along.
-  await Promise.allSettled(document.getAnimations().map(({ finished }) => finished))
-  const to = middleOf(onto)
+  // The others move up into the places of those that go along, on a busy machine some frames later.
+  let to = middleOf(onto)
+  for (let isStill = false; !isStill; ) {
+    for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame)
+    await Promise.allSettled(document.getAnimations().map(({ finished }) => finished))
+    const [x, y] = middleOf(onto)
+    isStill = x === to[0] && y === to[1]
+    to = [x, y]
+  }
   await realInput.mouse('move', [to[0] - 8, to[1]])
   await realInput.mouse('move', to)
   await realInput.mouse('up', to)
@@ -84,7 +90,7 @@ test('what is selected goes along with any page that is dragged, and comes back 
   await cardOf('a.pdf, page 2').click()
   await cardOf('a.pdf, page 5').click()
   await drag('a.pdf, page 1', 'a.pdf, page 6')
-  expect(places()).toEqual([3, 4, 6, 1, 2, 5])
+  await expect.poll(places).toEqual([3, 4, 6, 1, 2, 5])
   await userEvent.keyboard('{Control>}z{/Control}')
   await expect.poll(places).toEqual([1, 2, 3, 4, 5, 6])
 })
@@ -106,9 +112,9 @@ test('keys choose pages, also after the press of a button', async () => {
 test('a folded file moves as a whole, and nothing lands inside of it', async () => {
   await open('merge', file('a.pdf', 3), file('b.pdf', 3), file('c.pdf', 1))
   await drag('c.pdf, page 1', 'b.pdf, pages 1-3')
-  expect(places()).toEqual([1, 2, 3, 7, 4, 5, 6])
+  await expect.poll(places).toEqual([1, 2, 3, 7, 4, 5, 6])
   await drag('a.pdf, pages 1-3', 'b.pdf, pages 1-3')
-  expect(places()).toEqual([7, 4, 5, 6, 1, 2, 3])
+  await expect.poll(places).toEqual([7, 4, 5, 6, 1, 2, 3])
 })
 
 test('a document is split into parts of one length, named after its file', async () => {
@@ -159,7 +165,7 @@ test('nothing is built while files are on their way, also after a look at anothe
   await changePagesWithHistory(documentId, { type: 'movePages', ids: [second], before: ids()[0] ?? '' })
   picked.resolve([file('b.pdf', 1)])
   await added
-  expect(places()).toEqual([0, 2, 1])
+  await expect.poll(places).toEqual([0, 2, 1])
   await expect.element(button('Merge file')).toBeEnabled()
   expect(asksBeforeLeaving()).toBe(false)
 })
@@ -172,7 +178,7 @@ test('documents that are sent here arrive once; until they are here, a page that
   comeBack()
   expect(getHistory().location.search).toContain(sent.id)
   await expect.poll(() => getHistory().location.search).toBe('')
-  expect(places()).toEqual([1, 0, 0])
+  await expect.poll(places).toEqual([1, 0, 0])
 })
 
 test('pages are extracted in an order of their own; the document keeps its own', async () => {
@@ -185,7 +191,7 @@ test('pages are extracted in an order of their own; the document keeps its own',
   await button('Build').click()
   await expect.element(page.getByText('Extract completed')).toBeVisible()
   await page.getByRole('button', { name: 'Close' }).click()
-  expect(places()).toEqual([1, 2, 3, 4])
+  await expect.poll(places).toEqual([1, 2, 3, 4])
   expect(find('[aria-selected=true]')).toBeTruthy()
 })
 
