@@ -1,5 +1,5 @@
 import { columnLabel, type MarkupColumn, minColumnWidth, timeOf } from './columns'
-import { formatMeasured, sumsByUnit } from './markup-measurements'
+import { sumText } from './markup-measurements'
 import type { MarkupRow } from './markup-rows'
 
 const MAX_WIDTH = 320
@@ -47,9 +47,8 @@ export function widthsOfNumbers(
     columns.flatMap((column) => {
       const { measurement } = column
       if (!measurement) return []
-      const sums = sumsByUnit(rows.map((row) => row.measurements[measurement]))
-      const widest = Math.max(0, ...sums.map((sum) => measureText(formatMeasured(sum), bold)))
-      return [[column, Math.ceil(Math.min(MAX_WIDTH, widest + CELL_ROOM))] as const]
+      const sum = measureText(sumText(rows.map((row) => row.measurements[measurement])), bold)
+      return [[column, Math.ceil(Math.min(MAX_WIDTH, sum + CELL_ROOM))] as const]
     }),
   )
 }
