@@ -2,7 +2,7 @@ import { spawnSync } from 'node:child_process'
 import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { unzipSync } from 'fflate'
-import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { newId } from '@/core/values/ids'
 import { EngineDocument } from '@/engine/document'
 import { loadNodeEngine } from '@/engine/node-engine'
@@ -27,7 +27,10 @@ let ann: Awaited<ReturnType<typeof server.register>>
 beforeAll(async () => {
   await loadNodeEngine()
   server = await startTestServer()
-  ann = await server.register('ann')
+})
+// A quick machine converts more in a minute than one person may.
+beforeEach(async ({ task }) => {
+  ann = await server.register(`ann-${task.id}`)
 })
 afterAll(() => server.stop())
 
