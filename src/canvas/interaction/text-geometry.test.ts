@@ -85,6 +85,19 @@ test('a word on a plan is no sentence with those elsewhere on the sheet', () => 
 })
 
 describe('a drag selects', () => {
+  test('a row of what is drawn column by column', () => {
+    const { rects, lines } = layText('Name', 'Town', 'Anna', 'Rome')
+    const move = <Place extends Pick<PageTextLine, 'topLeft' | 'bottomRight'>>(place: Place) => {
+      const { topLeft: start, bottomRight: end } = place
+      return { ...place, ...box(start.x + 100, start.y - 40, end.x + 100, end.y - 40) }
+    }
+    const table = {
+      rects: rects.map((letter) => (letter.lineIndex < 2 ? letter : move(letter))),
+      lines: lines.map((line, index) => (index < 2 ? line : move(line))),
+    }
+    expect(words(textSelectionQuads(table, at(5, 5), at(115, 5)))).toEqual(['Name\n', 'An'])
+  })
+
   test.each<[string, PagePoint, PagePoint, string[] | null]>([
     ['letters of a word', at(5, 5), at(15, 6), ['on']],
     ['from a line to the next', at(65, 5), at(25, 25), ['o', 'thr']],
@@ -123,6 +136,23 @@ describe('a drag selects', () => {
     expect(words(quads)).toEqual(expected)
     expect(quads?.flatMap(({ topLeft, topRight }) => [topLeft.x, topRight.x])).toEqual(ends)
   })
+})
+
+test('a large word behind a text catches nobody who points at that', () => {
+  const { rects, lines } = layText('Draft', 'one two', 'three', 'four')
+  const [draft, ...others] = lines
+  const text = { rects, lines: [{ ...draft, ...box(0, 15, 250, 75) }, ...others] as PageTextLine[] }
+  expect(words(textSelectionQuads(text, at(5, 25), at(80, 26)))).toEqual(['one two\n'])
+  expect(words(lineAtPoint(text, at(15, 45)))).toEqual(['three\n'])
+  expect(words(lineAtPoint(text, at(200, 45)))).toEqual(['Draft\n'])
+})
+
+test('an initial is marked with its text, though it touches the lines beside it', () => {
+  const laid = layText('O', 'one two', 'three', 'four')
+  const enlarge = <Place extends object>([initial, ...others]: readonly Place[]) =>
+    [{ ...initial, ...box(-45, 25, 2, 65) }, ...others] as Place[]
+  const text = { rects: enlarge(laid.rects), lines: enlarge(laid.lines) }
+  expect(words(textSelectionQuads(text, at(-20, 45), at(15, 65)))).toEqual(['O\n', 'one two\n', 'three\n', 'fo'])
 })
 
 test('joined letters reach as high as the taller and as deep as the deeper one', () => {

@@ -1,17 +1,26 @@
-import { rotationMatrix, transformPoint } from '@/core/geometry/matrices'
+import { rotationMatrix, scaleMatrix, transformPoint } from '@/core/geometry/matrices'
 import { type Path, pointsToPath } from '@/core/geometry/path-commands'
 import { type PagePoint, type Point, pointDistance, roundPoint } from '@/core/geometry/points'
 import {
   type Quad,
   quadAngle,
   quadArea,
+  quadCenter,
   quadContainsPoint,
   quadEdges,
   quadToPoints,
   quadToRect,
+  segmentQuadCrossings,
   transformQuad,
 } from '@/core/geometry/quads'
-import { type EdgeRect, rectContainsPoint, rectEdges, rectFromPoints, rectTopLeft } from '@/core/geometry/rectangles'
+import {
+  type EdgeRect,
+  rectContainsPoint,
+  rectEdges,
+  rectFromPoints,
+  rectsOverlap,
+  rectTopLeft,
+} from '@/core/geometry/rectangles'
 import { closestPointOnSegments, lineIntersection, segmentsIntersect } from '@/core/geometry/segments'
 import { orderRunsByLevel } from '@/core/text/bidi'
 import { clamp } from '@/core/values/numbers'
@@ -50,8 +59,48 @@ function* glyphsOf({ rects }: PageTextResult, { startIndex, endIndex }: PageText
   }
 }
 
-export const lineAtPoint = ({ lines }: PageTextResult, point: PagePoint): readonly [PageTextLine] | null => {
-  const line = lines.find((candidate) => quadContainsPoint(candidate, point))
+const heightOf = ({ topLeft, bottomLeft }: Quad) => pointDistance(topLeft, bottomLeft)
+
+/** Of its letters: the signs of a formula reach far beyond them. */
+function sizeOf(line: PageTextLine): number {
+  const letterWidth = pointDistance(line.topLeft, line.topRight) / (line.endIndex - line.startIndex + 1)
+  return Math.min(heightOf(line), 2 * letterWidth)
+}
+
+const liesOver = (line: Quad, large: Quad) =>
+  quadContainsPoint(large, line.topLeft) ||
+  quadEdges(line).some(([a, b]) => segmentQuadCrossings(a, b, large).length > 0)
+
+/** In sizes of the lines over it */
+const BACKGROUND_SIZE = 2
+const LINES_OVER_BACKGROUND = 2
+/** Headings and initials touch the lines beside them with their edges. */
+const MIDDLE = 2 / 3
+const linesInFront = new WeakMap<PageTextResult, readonly PageTextLine[]>()
+
+/** Whoever points at a text doesn't mean a word that stands large behind it, such as "Draft". */
+function findLinesInFront(text: PageTextResult): readonly PageTextLine[] {
+  const known = linesInFront.get(text)
+  if (known) return known
+  const sizes = text.lines.map(sizeOf).sort((a, b) => a - b)
+  const usual = sizes[sizes.length >> 1] ?? 0
+  const isLarge = (line: PageTextLine) => sizeOf(line) > BACKGROUND_SIZE * usual
+  // Maps have thousands of either: most are told apart by their boxes.
+  const small = text.lines.filter((line) => !isLarge(line)).map((line) => ({ line, box: quadToRect(line) }))
+  const isBehind = (large: PageTextLine) => {
+    const middle = transformQuad(large, scaleMatrix(MIDDLE, MIDDLE, quadCenter(large)))
+    const box = quadToRect(middle)
+    const over = small.filter((other) => rectsOverlap(other.box, box) && liesOver(other.line, middle))
+    return over.length >= LINES_OVER_BACKGROUND
+  }
+  const front = text.lines.filter((line) => !isLarge(line) || !isBehind(line))
+  linesInFront.set(text, front)
+  return front
+}
+
+export const lineAtPoint = (text: PageTextResult, point: PagePoint): readonly [PageTextLine] | null => {
+  const isAt = (line: PageTextLine) => quadContainsPoint(line, point)
+  const line = findLinesInFront(text).find(isAt) ?? text.lines.find(isAt)
   return line ? [line] : null
 }
 
@@ -79,8 +128,6 @@ const SAME_SIZE = 1.15
 
 /** In heights of a line: words of a plan and cells of a table stand farther apart than the lines of a text. */
 const WIDEST_GAP = 1.5
-
-const heightOf = ({ topLeft, bottomLeft }: Quad) => pointDistance(topLeft, bottomLeft)
 
 function goesOn(before: Quad, line: Quad): boolean {
   const change = heightOf(line) / heightOf(before)
@@ -138,19 +185,69 @@ function lineAtHeight(lines: readonly PageTextLine[], nearest: PageTextLine, at:
   return distances.toSorted((a, b) => a.height - b.height || a.distance - b.distance)[0]?.line ?? nearest
 }
 
+/** In letters: columns of prose have longer lines than tables and forms. */
+const SHORT = 35
+/** Chinese and Japanese letters are as wide as two others. */
+const lengthOf = (line: PageTextLine) =>
+  Math.max(line.text.length, (2 * pointDistance(line.topLeft, line.topRight)) / heightOf(line))
+/** In heights of a line */
+const LEVEL = 0.3
+const CLOSEST_ROW = 0.9
+
+/**
+ * What stands side by side where a drag begins and ends on the same height: a row of a table or a form. Files may draw it
+ * in any order. Whoever pulls from one column of prose into the next one means all that is read in between.
+ */
+function rowBetween(text: PageTextResult, a: number, b: number): TextQuad[] | null {
+  const lines = findLinesInFront(text)
+  const lineOf = (index: number) => lines.find(({ startIndex, endIndex }) => startIndex <= index && index <= endIndex)
+  const [first, last] = [lineOf(a), lineOf(b)]
+  if (!first || !last || first === last) return null
+  const toUpright = rotationMatrix(-quadAngle(first))
+  const boxOf = (line: Quad) => quadToRect(transformQuad(line, toUpright))
+  const middleOf = (line: Quad) => (boxOf(line).top + boxOf(line).bottom) / 2
+  const [{ left: start }, { left: end }] = [boxOf(first), boxOf(last)]
+  const [middle, height] = [middleOf(first), heightOf(first)]
+  const row = lines.filter((line) => {
+    const { left } = boxOf(line)
+    const isBetween = left >= Math.min(start, end) && left <= Math.max(start, end)
+    return isBetween && Math.abs(middleOf(line) - middle) < LEVEL * height && quadAngle(line) === quadAngle(first)
+  })
+  // Fractions and limits reach into the line on which their formula stands.
+  const isFormula = lines.some((line) => {
+    const { left } = boxOf(line)
+    const distance = Math.abs(middleOf(line) - middle) / height
+    return left > Math.min(start, end) && left < Math.max(start, end) && distance >= LEVEL && distance < CLOSEST_ROW
+  })
+  if (isFormula) return null
+  const isTurned = row.some((line) => [...glyphsOf(text, line)].some(([, { level }]) => level % 2 === 1))
+  if (!row.includes(last) || isTurned || row.filter((line) => lengthOf(line) > SHORT).length > 1) return null
+  const [leftmost, rightmost] = start < end ? [a, b] : [b, a]
+  return row
+    .toSorted((one, other) => boxOf(one).left - boxOf(other).left)
+    .flatMap((line) => {
+      const from = Math.max(line.startIndex, line === lineOf(leftmost) ? leftmost : 0)
+      const to = line === lineOf(rightmost) ? rightmost : line.endIndex
+      return from === line.startIndex && to === line.endIndex ? line : partsOfLine(text, line, from, to)
+    })
+}
+
 /** One quad for each line from the letter nearest to one point to the letter nearest to the other. */
 export function textSelectionQuads(text: PageTextResult, from: PagePoint, to: PagePoint): readonly TextQuad[] | null {
   const rect = rectFromPoints(from, to)
-  const touched = [...text.lines.entries()].filter(([, line]) => touches(line, rect))
+  const front = findLinesInFront(text)
+  const lines = front.some((line) => touches(line, rect)) ? front : text.lines
+  const touched = [...lines.entries()].filter(([, line]) => touches(line, rect))
   const glyphAt = (point: PagePoint, other: PagePoint) => {
-    const nearest = text.lines[nearestIndex(touched, point) ?? -1]
+    const nearest = lines[nearestIndex(touched, point) ?? -1]
     if (!nearest) return null
-    const line = lineAtHeight(text.lines, nearest, point, other)
+    const line = lineAtHeight(lines, nearest, point, other)
     const glyphs = [...glyphsOf(text, line)]
     return nearestIndex(touches(line, rect) ? glyphs.filter(([, glyph]) => touches(glyph, rect)) : glyphs, point)
   }
   const [a, b] = [glyphAt(from, to), glyphAt(to, from)]
-  return a === null || b === null ? null : quadsBetween(text, Math.min(a, b), Math.max(a, b))
+  if (a === null || b === null) return null
+  return rowBetween(text, a, b) ?? quadsBetween(text, Math.min(a, b), Math.max(a, b))
 }
 
 function quadsBetween(text: PageTextResult, first: number, last: number): TextQuad[] {
