@@ -56,8 +56,24 @@ it.each([
     'Item  Net sales    All costs\n      2019  2020   2019  2020\nPens  100   200    300   400',
     'Item\tNet sales\t\tAll costs\n\t2019\t2020\t2019\t2020\nPens\t100\t200\t300\t400\n',
   ],
+  [
+    'headings that end before their figures begin',
+    'Answer  %        Count\nYes         63%     24\nNo           5%      2',
+    'Answer\t%\tCount\nYes\t63%\t24\nNo\t5%\t2\n',
+  ],
+  [
+    'a table of figures whose rows were read as one line',
+    'z     0.00   0.01   0.02\n0.0   0.5000 0.5040 0.5080\n0.1   0.5398 0.5438 0.5478',
+    'z\t0.00\t0.01\t0.02\n0.0\t0.5000\t0.5040\t0.5080\n0.1\t0.5398\t0.5438\t0.5478\n',
+  ],
   ['the rows of a price list', 'Bread      2.50\nMilk       1.20', 'Bread\t2.50\nMilk\t1.20\n'],
 ])('copies %s', (_, page, copied) => expect(joinSelectedText(selected(page))).toBe(copied))
+
+it('copies the rows of coordinates that were drawn column by column', () => {
+  const cells = selected('P1   7.1   9.5\nP2   7.3   9.4\nP3   7.2   9.8')
+  const inColumns = [0, 1, 2].flatMap((column) => cells.filter((_, index) => index % 3 === column))
+  expect(joinSelectedText(inColumns)).toBe('P1\t7.1\t9.5\nP2\t7.3\t9.4\nP3\t7.2\t9.8\n')
+})
 
 it.each([
   ['a heading', '1.2    Rent'],

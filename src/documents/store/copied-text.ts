@@ -36,7 +36,7 @@ const overlap = (a: Column, b: Column) => a.left < b.right && b.left < a.right
 
 /** In heights of a cell. Parts of formulas stand closer, or higher and lower than each other. */
 const NARROWEST_GAP = 0.2
-const MOST_UNEVEN = 0.2
+const MOST_UNEVEN = 0.3
 
 function isNextCell(cell: Cell, row: Row): boolean {
   const [first, last] = [row[0], row.at(-1)]
@@ -92,6 +92,28 @@ function findColumns(rows: readonly Row[]): Column[] {
   return columns
 }
 
+/** Figures stand at the right of their column, and a short heading above them at its left, or in its middle. */
+function isOverFigures(heading: Column, figures: Column, rows: readonly Row[]): boolean {
+  const hasFigures = (cell: Cell) => /\d/.test(textOf(cell))
+  // Headings over both
+  const single = rows.map((row) => row.filter((cell) => !(overlap(cell, heading) && overlap(cell, figures))))
+  const cellsIn = (column: Column) => single.map((row) => row.filter((cell) => overlap(cell, column)))
+  const [above, below] = [cellsIn(heading), cellsIn(figures)]
+  const areParted = above.findLastIndex((cells) => cells.length > 0) < below.findIndex((cells) => cells.length > 0)
+  return areParted && !above.flat().some(hasFigures) && below.flat().every(hasFigures)
+}
+
+function joinHeadings(columns: readonly Column[], rows: readonly Row[]): Column[] {
+  const joined: Column[] = []
+  for (const column of columns) {
+    const last = joined.at(-1)
+    const isSame = last && (isOverFigures(last, column, rows) || isOverFigures(column, last, rows))
+    if (isSame) joined.splice(-1, 1, { left: last.left, right: column.right })
+    else joined.push(column)
+  }
+  return joined
+}
+
 /** Before the items of a list, headings and lines of a program */
 const ITEM_NUMBER = /^([•◦▪▫●○■□‣⁃–-]|§? ?\(?(\d{1,3}|[a-z]|[ivx]+)([.)]\d*)*)$/i
 const EQUATION_NUMBER = /^\([A-Z]?\.?\d+(\.\d+)*[a-z]?\)$/
@@ -118,22 +140,27 @@ const withoutNumbers = (row: readonly string[]) =>
 const areShared = (columns: readonly Column[], rows: readonly Row[]) =>
   isMost(columns, (column) => rows.filter((row) => row.some((cell) => overlap(cell, column))).length > 1)
 
+const FIGURES = /^[^\p{L}\s]*\d[^\p{L}\s]*( [^\p{L}\s]*\d[^\p{L}\s]*)+$/u
+/** Those of narrow columns are read as one line. */
+function figuresOf(cell: Cell): readonly string[] {
+  const text = textOf(cell)
+  return FIGURES.test(text) ? text.split(' ') : [text]
+}
+
 /** What else stands side by side: prose in columns, formulas, contents, headings, and the blanks of a form */
 function isTable(rows: readonly Row[], isAll: boolean): boolean {
-  const inCells = rows.filter((row) => row.length > 1).map((row) => row.map(textOf))
+  const inCells = rows.filter((row) => row.length > 1).map((row) => row.flatMap(figuresOf))
   const wide = inCells.map(withoutNumbers).filter((row) => row.length > 1)
   const width = Math.max(...wide.map((row) => row.length))
   const needed = (width > 2 ? 2 : 3) - (isAll ? 1 : 0)
   if (rows.flat().length > MOST_CELLS || wide.length < needed || wide.length <= inCells.length / 2) return false
   if (width === 2 && areInOrder(wide.map((row) => row.at(-1) ?? ''))) return false
-  if (isMost(wide, (row) => row.filter((text) => text.length > LONG).length > 1)) return false
+  if (isMost(wide, (row) => isMost(row, (text) => text.length > LONG))) return false
   if (wide.some(([, ...others]) => others.some((text) => LIST_SIGN.test(text)))) return false
   const texts = wide.flat()
   if (texts.filter((text) => FORMULA.test(text)).length > texts.length / 4) return false
   return !texts.some((text) => LEADER.test(text)) && isMost(texts, (text) => SAYS_SOMETHING.test(text))
 }
-
-const FIGURES = /^[^\p{L}\s]*\d[^\p{L}\s]*( [^\p{L}\s]*\d[^\p{L}\s]*)+$/u
 
 /** Each word below its own column, as far as that can be told: not all letters are equally wide. */
 function areInColumns(words: readonly string[], { left, right }: Cell, columns: readonly Column[]): boolean {
@@ -172,13 +199,17 @@ function placeCells(row: Row, columns: readonly Column[], above: readonly Row[])
   return placed.join('\t')
 }
 
+function placeRows(rows: readonly Row[], columns: readonly Column[]): readonly string[] | undefined {
+  if (rows.length > 1 && !areShared(columns, rows)) return undefined
+  const lines = rows.flatMap((row, index) => placeCells(row, columns, rows.slice(0, index)) ?? [])
+  return lines.length === rows.length ? lines : undefined
+}
+
 /** The rows of a table as spreadsheets take them. Nothing where it may be something else. */
 function toTable(rows: readonly Row[], isAll: boolean): readonly string[] | undefined {
   if (!isTable(rows, isAll)) return undefined
   const columns = findColumns(rows)
-  if (rows.length > 1 && !areShared(columns, rows)) return undefined
-  const lines = rows.flatMap((row, index) => placeCells(row, columns, rows.slice(0, index)) ?? [])
-  return lines.length === rows.length ? lines : undefined
+  return placeRows(rows, joinHeadings(columns, rows)) ?? placeRows(rows, columns)
 }
 
 /** Between the rows of a table, a heading or the next line of a cell may stand alone. */
@@ -202,9 +233,31 @@ function endOfTable(rows: readonly Row[], start: number): number {
   return end
 }
 
+const IS_FIGURE = /^[^\p{L}\s]*\d[^\p{L}\s]*$/u
+
+const isBeside = (cell: Cell, { left, top, bottom }: Cell) =>
+  left > cell.right && cell.top < (top + bottom) / 2 && (top + bottom) / 2 < cell.bottom
+
+/** The rows of figures that the file draws column by column, such as coordinates on a plan. Lists of words are read so. */
+function rowsOfColumns(cells: readonly Cell[]): readonly Row[] | undefined {
+  if (!isMost(cells, (cell) => IS_FIGURE.test(textOf(cell)))) return undefined
+  const columns: Cell[][] = []
+  for (const cell of cells) {
+    const last = columns.at(-1)?.at(-1)
+    if (last && overlap(cell, last) && cell.top > last.top) columns.at(-1)?.push(cell)
+    else columns.push([cell])
+  }
+  const [first = []] = columns
+  if (first.length < 3 || columns.length < 2 || columns.some(({ length }) => length !== first.length)) return undefined
+  const rows = first.map((_, index) => columns.flatMap((column) => column[index] ?? []))
+  const isRow = ([start, ...others]: Row) => start && others.every((cell) => isBeside(start, cell))
+  return rows.every(isRow) && isTable(rows, true) ? rows : undefined
+}
+
 /** Lines below each other; where they are the rows of a table, tabs part their cells. */
 export function joinSelectedText(pieces: readonly SelectedText[]): string {
-  const rows = toRows(toCells(pieces))
+  const cells = toCells(pieces)
+  const rows = rowsOfColumns(cells) ?? toRows(cells)
   const lines: string[] = []
   for (let start = 0, end = 0; start < rows.length; start = end) {
     end = endOfTable(rows, start)
