@@ -43,6 +43,23 @@ it('finds letters where they stand, turned and slanted ones too', async () => {
   expect((angle * 180) / Math.PI).toBeCloseTo(30, 1)
 })
 
+it('finds letters that are drawn as one where their form is placed', async () => {
+  const content = 'BT /F1 40 Tf 40 80 Td /Span<</ActualText(ffi)>>BDC (x) Tj EMC ET'
+  const document = await EngineDocument.open(
+    samplePdf([{ content: '.5 0 0 .5 100 50 cm /F Do', entries: '/Resources<</XObject<</F 1000 0 R>>>>' }], {
+      objects: {
+        1000: ['/Type/XObject/Subtype/Form/BBox[0 0 400 400]/Resources<</Font<</F1 1001 0 R>>>>', content],
+        1001: '<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>',
+      },
+    }),
+  )
+  const characters = readPageCharacters(document.page(0))
+  expect(characters.map(({ text }) => text).join('')).toBe('ffi')
+  const [first, , last] = characters.map(({ quad }) => quad)
+  expect(first && round(first.bottomLeft)).toEqual([120, 90])
+  expect(last && round(last.bottomRight)).toEqual([130, 90])
+})
+
 it('hands out the lines of a page, through forms and matrices', async () => {
   const document = await EngineDocument.open(
     samplePdf([{ content: '2 0 0 2 10 0 cm 0 0 10 20 re S /F Do', entries: '/Resources<</XObject<</F 1000 0 R>>>>' }], {

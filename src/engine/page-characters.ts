@@ -1,7 +1,7 @@
-import type { Matrix2D } from '@/core/geometry/matrices'
+import { invertMatrix, type Matrix2D, multiplyMatrices, transformPoint } from '@/core/geometry/matrices'
 import type { Point } from '@/core/geometry/points'
 import type { Quad } from '@/core/geometry/quads'
-import type { PageBox } from '@/core/geometry/rectangles'
+import { type PageBox, pageBoxToRect, transformRect } from '@/core/geometry/rectangles'
 import { explainGlyphNames } from './glyph-names'
 import type { Pdfium, PdfiumFunction } from './loader'
 import type { EnginePage } from './page'
@@ -98,9 +98,18 @@ interface Run {
   readonly matrix: Matrix2D
   readonly font: FontTraits
   readonly headingLevel: number | undefined
+  /** From the form in which it is drawn onto the page, where PDFium has left that out */
+  readonly missing: Matrix2D | undefined
 }
 
 const LONGEST_NAME = 256
+
+const isAt = ({ x, y }: Point, [, , , , e, f]: Matrix2D) => Math.abs(x - e) + Math.abs(y - f) < 0.01
+
+function placeBox(box: PageBox, matrix: Matrix2D): PageBox {
+  const { left, top, right, bottom } = transformRect<string, string>(pageBoxToRect(box), matrix)
+  return { left, top: bottom, right, bottom: top }
+}
 
 /** What PDFium puts in itself: gaps, ends of lines and hidden hyphens. */
 const LAST_GENERATED = 32
@@ -167,15 +176,31 @@ class CharacterReader {
       object && this.headings.size > 0
         ? this.headings.get(this.ask('FPDFPageObj_GetMarkedContentID', object))
         : undefined
-    this.run = { object, fontSize, matrix: [a, b, c, d, e, f], font, headingLevel }
+    const matrix: Matrix2D = [a, b, c, d, e, f]
+    const missing = object ? this.findMissing(object, index, matrix) : undefined
+    this.run = { object, fontSize, matrix, font, headingLevel, missing }
     return this.run
+  }
+
+  /**
+   * Browsers say what letters mean that are drawn as one, such as "ffi", and many Chinese ones. PDFium gives these where they
+   * stand in their form, and not on the page.
+   */
+  private findMissing(object: number, index: number, matrix: Matrix2D): Matrix2D | undefined {
+    const { memory, pdfium } = this
+    this.getOrigin(this.textPage, index, memory + 40, memory + 48)
+    const [x = 0, y = 0] = pdfium.doubles(memory + 40, 2)
+    if (isAt({ x, y }, matrix) || !this.ask('FPDFPageObj_GetMatrix', object, memory)) return undefined
+    const [a = 1, b = 0, c = 0, d = 1, e = 0, f = 0] = pdfium.floats(memory, 6)
+    const own: Matrix2D = [a, b, c, d, e, f]
+    return isAt({ x, y }, own) ? multiplyMatrices(invertMatrix(own), matrix) : undefined
   }
 
   read(index: number, code: number, second: number | undefined): PageCharacter {
     const { memory, textPage } = this
     const isGenerated = code <= LAST_GENERATED && this.ask('FPDFText_IsGenerated', textPage, index) === 1
     const isHyphen = code <= LAST_GENERATED && this.ask('FPDFText_IsHyphen', textPage, index) === 1
-    const { matrix, fontSize, font, headingLevel } = this.runAt(index, isGenerated)
+    const { matrix, fontSize, font, headingLevel, missing } = this.runAt(index, isGenerated)
     this.getBox(textPage, index, memory + 24)
     this.getOrigin(textPage, index, memory + 40, memory + 48)
     // Gone whenever PDFium's memory has grown.
@@ -188,7 +213,8 @@ class CharacterReader {
     const origin = { x: doubles[0] ?? 0, y: doubles[1] ?? 0 }
     const plain = isTickBox(code, font) ? TICK_BOX : toPlainLetter(code)
     const text = second === undefined ? String.fromCodePoint(plain) : String.fromCharCode(code, second)
-    return new PageCharacter(text, box, origin, matrix, fontSize, font, isGenerated, isHyphen, headingLevel)
+    const [placed, at] = missing ? [placeBox(box, missing), transformPoint(origin, missing)] : [box, origin]
+    return new PageCharacter(text, placed, at, matrix, fontSize, font, isGenerated, isHyphen, headingLevel)
   }
 }
 

@@ -171,6 +171,23 @@ test('keeps the signs of a list beside its items, where the file draws them late
   )
 })
 
+test('keeps page numbers beside their entries, where the file draws them first', async () => {
+  const contents = "(3) ' (7) ' -150 24 Td (Rent....) ' (Repairs....) '"
+  expect(
+    linesOf(await open(`BT /F1 10 Tf 12 TL 190 200 Td ${contents} ET`.replaceAll('....', '.'.repeat(45)))),
+  ).toEqual([expect.stringContaining('Rent'), '3\n', expect.stringContaining('Repairs'), '7\n'])
+})
+
+test('reads both of two narrow letters', async () => {
+  expect(linesOf(await open('BT /F1 20 Tf 45 Tz 20 200 Td (Wall, still) Tj ET'))).toEqual(['Wall, still\n'])
+})
+
+test('reads words with a shadow once', async () => {
+  const letters = Array.from('Hill, still', (letter) => `(${letter}) Tj`).join(' ')
+  const document = await open(`BT /F1 20 Tf 20 200 Td ${letters} 1.5 -1.5 Td ${letters} ET`)
+  expect(linesOf(document)).toEqual(['Hill, still\n'])
+})
+
 test.each([
   ['upright', ''],
   ['turned', '/Rotate 90'],

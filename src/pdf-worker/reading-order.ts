@@ -5,8 +5,17 @@ import { type EdgeRect, pageBoxToRect, rectsOverlap } from '@/core/geometry/rect
 import { paragraphDirection, runBidiClass } from '@/core/text/bidi'
 import { groupedBy } from '@/core/values/lists'
 import type { EnginePage } from '@/engine/page'
-import { readTextLines, type TextLine } from './text-lines'
-import { type Band, endOf, hasTurned, listInRows, type PlacedLine, placeListSigns, startOf } from './text-lists'
+import { type LineLetter, readTextLines, type TextLine } from './text-lines'
+import {
+  type Band,
+  endOf,
+  hasTurned,
+  listInRows,
+  type PlacedLine,
+  placeListSigns,
+  placePageNumbers,
+  startOf,
+} from './text-lists'
 
 /** The side of the page that is up for whoever reads most of its letters. */
 function findUp(lines: readonly TextLine[]): Point {
@@ -89,6 +98,17 @@ function isSeen(line: TextLine, page: EdgeRect<'page'>): boolean {
   return rectsOverlap(quadToRect(transformRectToQuad<string, 'page'>(box, line.matrix)), page)
 }
 
+/** Tall brackets are put together of these, which hang far below their line, and no other program knows them. */
+const isBracketPart = ({ text }: LineLetter) => text >= '\uf8e6' && text <= '\uf8fe'
+
+function withoutBracketParts(line: TextLine): TextLine[] {
+  if (!line.letters.some(isBracketPart)) return [line]
+  const letters = line.letters.filter((letter) => !isBracketPart(letter))
+  while (letters[0]?.text === ' ') letters.shift()
+  while (letters.at(-1)?.text === ' ') letters.pop()
+  return letters.length ? [{ ...line, letters }] : []
+}
+
 function sortLines(lines: readonly TextLine[], order: Order): TextLine[] {
   const up = findUp(lines)
   const right = { x: up.y, y: -up.x }
@@ -103,9 +123,12 @@ function sortLines(lines: readonly TextLine[], order: Order): TextLine[] {
  */
 export function readLinesInOrder(page: EnginePage): TextLine[] {
   const paper = pageBoxToRect(page.cropBox)
-  const seen = readTextLines(page).filter((line) => isSeen(line, paper))
-  return sortLines(placeListSigns(orderRows(seen)), { isOfFile: false })
+  const seen = readTextLines(page)
+    .flatMap(withoutBracketParts)
+    .filter((line) => isSeen(line, paper))
+  return sortLines(placePageNumbers(placeListSigns(orderRows(seen))), { isOfFile: false })
 }
 
 /** In the order of the file, but for lists that it draws column by column. */
-export const readLinesAndRows = (page: EnginePage): TextLine[] => sortLines(readTextLines(page), { isOfFile: true })
+export const readLinesAndRows = (page: EnginePage): TextLine[] =>
+  sortLines(placeListSigns(readTextLines(page)), { isOfFile: true })

@@ -71,6 +71,15 @@ function directionOf({ matrix, fontSize }: PageCharacter): Point {
   return { x: x * sign, y: y * sign }
 }
 
+/** In sizes: where letters are pictures, their size says nothing. */
+const HIGHEST = 10
+
+function sizeOf({ matrix, fontSize, box }: PageCharacter): number {
+  const size = Math.abs(fontSize) * Math.hypot(matrix[2], matrix[3]) || 1
+  const height = box.top - box.bottom
+  return height > HIGHEST * size ? height : size
+}
+
 /**
  * PDFium's own lines fall apart where text is turned, raised or written downwards: rows are found from where the
  * letters stand.
@@ -83,8 +92,8 @@ function findRows(characters: readonly PageCharacter[]): Row[] {
       before = character.text === ' ' ? 'space' : 'break'
       continue
     }
-    const { matrix, fontSize, origin, text } = character
-    const size = Math.abs(fontSize) * Math.hypot(matrix[2], matrix[3]) || 1
+    const { origin, text } = character
+    const size = sizeOf(character)
     const direction = directionOf(character)
     const row = rows.at(-1)
     const height = row ? cross(row.direction, origin) : 0
@@ -174,9 +183,6 @@ function reachOf(text: string): readonly [up: number, down: number] {
   const hasAccent = text > '~' && /^(\p{Lu}\p{M}|\p{Ll}\p{M}{2})/u.test(text.normalize('NFD'))
   return [hasAccent ? 1.1 : 0.9, 0.25]
 }
-
-/** In sizes: where letters are pictures, their size says nothing. */
-const HIGHEST = 10
 
 /** Many fonts claim far higher letters than they draw, some of them for a single sign: lines would overlap. */
 function heightsOf({ character, size }: Placed, row: Row, box: Extent): Pick<Extent, 'bottom' | 'top'> {
@@ -346,6 +352,35 @@ function setLevels(letters: readonly MutableLetter[]) {
   settleBrackets(letters)
 }
 
+/** In parts of the letters' size: what is raised stands further above what is lowered. */
+const WIDEST_SHADOW = 0.25
+/** Of a shadow right beside its letter */
+const NARROW_SHADOW = 0.12
+
+/** Letters that are drawn as one stand in exactly one place. */
+function isShadow(glyph: Glyph, other: Glyph): boolean {
+  const { size, start, end, top, text } = glyph
+  if (text !== other.text || size !== other.size) return false
+  const along = Math.abs(start - other.start) / size
+  const up = Math.abs(top - other.top) / size
+  const widest = up < NARROW_SHADOW / 2 ? NARROW_SHADOW : WIDEST_SHADOW
+  // In narrow fonts, the next "l" stands as near.
+  return along + up > 0 && up < WIDEST_SHADOW && along < Math.min(widest, (end - start) / size / 2)
+}
+
+/** Words with a shadow are drawn twice. */
+function withoutShadows(glyphs: readonly Glyph[]): readonly Glyph[] {
+  const mayHave = glyphs.some((glyph, index) => {
+    const before = glyphs[index - 1]
+    return before && (glyph.start < before.start || isShadow(glyph, before))
+  })
+  if (!mayHave) return glyphs
+  return glyphs.filter((glyph, index) => {
+    const first = isSpace(glyph.text) ? -1 : glyphs.findIndex((other) => isShadow(glyph, other))
+    return first < 0 || first > index
+  })
+}
+
 const isSamePlace = (a: Glyph | undefined, b: Glyph | undefined) => a && b && a.start === b.start && a.end === b.end
 
 /**
@@ -380,7 +415,7 @@ function toLines(row: Row): TextLine[] {
     settleLamAlef(glyphs)
     glyphs.sort(compareByPlace)
   }
-  return splitRow(glyphs, isMixed).flatMap((part) => {
+  return splitRow(withoutShadows(glyphs), isMixed).flatMap((part) => {
     const letters = toLetters(part)
     if (!letters.length) return []
     if (isMixed) setLevels(letters)

@@ -33,12 +33,14 @@ function toRows(lines: readonly PlacedLine[]): PlacedLine[][] {
   return rows.map((row) => row.sort((a, b) => a.left - b.left))
 }
 
+const WIDE_ROW = 5
+
 /** Formulas have figures, too, but raised and lowered ones, and no words beside them. */
 function isRowOfList(row: readonly PlacedLine[]): boolean {
   const [{ bottom, top } = { bottom: 0, top: 0 }] = row
   return (
     row.length > 2 &&
-    row.some(({ line }) => hasWord(line)) &&
+    (row.length >= WIDE_ROW || row.some(({ line }) => hasWord(line))) &&
     row.every((line) => Math.abs(line.bottom - bottom) < (top - bottom) / 5)
   )
 }
@@ -63,7 +65,7 @@ export const startOf = ({ letters }: TextLine) => letters[0]?.start ?? 0
 export const endOf = ({ letters }: TextLine) => letters.at(-1)?.end ?? 0
 const middleOf = ({ bottom, top }: TextLine) => (bottom + top) / 2
 
-const LIST_SIGN = /^([•◦▪▫●○■□‣⁃]|\d{1,2}\.)$/
+const LIST_SIGN = /^([•◦▪▫●○■□‣⁃☐☑☒✓✔➢➤►▶]|\d{1,2}\.)$/
 const isListSign = (line: TextLine) => line.letters.length <= 3 && LIST_SIGN.test(textOf(line))
 
 /** In sizes of the sign */
@@ -92,5 +94,35 @@ export function placeListSigns(lines: readonly TextLine[]): readonly TextLine[] 
     const sign = signs.get(line)
     if (placed.has(line)) return []
     return sign ? [sign, line] : line
+  })
+}
+
+// ---- contents ----
+
+const PAGE_NUMBER = /^(\d{1,4}|[ivxlc]+)$/
+const LEADER = /(\. ?){4}$/
+
+function isEntryOf(number: TextLine, line: TextLine | undefined): boolean {
+  if (!line || line.matrix[0] !== number.matrix[0] || line.matrix[1] !== number.matrix[1]) return false
+  const gap = startOf(number) - endOf(line)
+  const isLevel = line.bottom < middleOf(number) && middleOf(number) < line.top
+  return isLevel && Math.abs(gap) < WIDEST_INDENT * number.size && LEADER.test(textOf(line))
+}
+
+/** Some programs draw the page numbers of the contents before or after all entries: who marks one means its line. */
+export function placePageNumbers(lines: readonly TextLine[]): readonly TextLine[] {
+  const entries = lines.filter((line) => LEADER.test(textOf(line)))
+  if (!entries.length) return lines
+  const numbers = new Map<TextLine, TextLine>()
+  for (const [index, line] of lines.entries()) {
+    if (line.letters.length > 5 || !PAGE_NUMBER.test(textOf(line)) || isEntryOf(line, lines[index - 1])) continue
+    const entry = entries.find((other) => isEntryOf(line, other))
+    if (entry && !numbers.has(entry)) numbers.set(entry, line)
+  }
+  const placed = new Set(numbers.values())
+  return lines.flatMap((line) => {
+    const number = numbers.get(line)
+    if (placed.has(line)) return []
+    return number ? [line, number] : line
   })
 }
