@@ -71,13 +71,27 @@ async function findReader(path: string): Promise<string | undefined> {
     : undefined
 }
 
+/** Else the last columns stand on pages of their own, and above each the name that the file has here. */
+async function fitColumns(path: string): Promise<void> {
+  const table = await readFile(path, 'utf8')
+  const fitting = table
+    .replace('<style:page-layout-properties ', '$&style:scale-to-X="1" style:scale-to-Y="0" ')
+    .replace('<style:header>', '<style:header style:display="false">')
+  await writeFile(path, fitting)
+}
+
 /** Makes PDFs of other files, and other files of PDFs. What comes out is looked at before it is handed out. */
 export async function createConverter(reader: PdfReader) {
   const has = { ...(await foundPrograms), drawings: false, nothing: true }
   const inTurn = createFairQueue({ most: 2, share: 1 })
 
   async function toPdf(folder: string, file: string, end: AbortSignal): Promise<string> {
-    await runOffice(folder, [file], 'pdf', end, await findReader(join(folder, 'files', file)))
+    const isTable = file.endsWith('.csv')
+    await runOffice(folder, [file], isTable ? 'fods' : 'pdf', end, await findReader(join(folder, 'files', file)))
+    if (isTable) {
+      await fitColumns(join(folder, 'files', 'source.fods'))
+      await runOffice(folder, ['source.fods'], 'pdf', end)
+    }
     const made = join(folder, 'files', 'source.pdf')
     if ((await reader.summarize(made, end)).length === 0) throw new Error('Nothing came out.')
     return made

@@ -13,6 +13,7 @@ import {
   unionRectList,
   unionRects,
 } from '@/core/geometry/rectangles'
+import { groupedBy } from '@/core/values/lists'
 import type { EnginePage } from '@/engine/page'
 import { readPageCharacters } from '@/engine/page-characters'
 import { eachPageSegment } from '@/engine/page-paths'
@@ -96,6 +97,30 @@ function findPictures(page: EnginePage): ViewRect[] {
   return boxes
 }
 
+/** In points: thinner ones are the lines of a table. */
+const THINNEST_BAR = 3
+
+const isRectangle = (box: ViewRect, sides: readonly ViewRect[]) =>
+  [rectWidth, rectHeight].every(
+    (lengthOf) => sides.filter((side) => Math.abs(lengthOf(side) - lengthOf(box)) < 0.1).length === 2,
+  )
+
+const areBars = (a: ViewRect, b: ViewRect) =>
+  Math.abs(rectWidth(a) - rectWidth(b)) < 0.2 &&
+  Math.abs(rectHeight(a) - rectHeight(b)) > 1 &&
+  Math.max(a.left - b.right, b.left - a.right) > 1
+
+/** Of a chart: they stand on one line, apart from each other, and are as wide, but not as high. No cells of a table do. */
+function findBars(segments: readonly ViewRect[]): ViewRect[] {
+  const boxes = segments.flatMap((_, index) => {
+    const sides = segments.slice(index, index + 4)
+    const box = unionRectList(sides)
+    return rectWidth(box) > THINNEST_BAR && isRectangle(box, sides) ? [box] : []
+  })
+  const rows = groupedBy(boxes, ({ bottom }) => Math.round(bottom))
+  return [...rows.values()].flatMap((row) => row.filter((box) => row.some((other) => areBars(box, other))))
+}
+
 /** Joins what overlaps. */
 function merge(boxes: readonly ViewRect[]): ViewRect[] {
   const merged: ViewRect[] = []
@@ -126,7 +151,12 @@ function measureLines(page: EnginePage, lines: readonly Line[]): Map<Line, numbe
  * Pictures and drawings, with what is written in them. Frames, rules, tables and coloured grounds are none, nor is the
  * paper: a scan or a slide's ground behind text.
  */
-function findFigures(page: EnginePage, lines: readonly Line[], tickBoxes: readonly ViewRect[]): ViewRect[] {
+function findFigures(
+  page: EnginePage,
+  lines: readonly Line[],
+  tickBoxes: readonly ViewRect[],
+  segments: readonly ViewRect[],
+): ViewRect[] {
   const { width, height } = page.view()
   const paper: ViewRect = { left: 0, top: 0, right: width, bottom: height }
   const textIn = (box: ViewRect) => lines.filter((line) => rectContainsPoint(box, rectCenter(line.box)))
@@ -142,9 +172,11 @@ function findFigures(page: EnginePage, lines: readonly Line[], tickBoxes: readon
   const drawn = all.reduce((sum, { box, slanted }) => sum + (slanted > 0 ? rectArea(box) : 0), 0)
   if (drawn > 0.3 * rectArea(paper) && shareOfText(paper) < 0.06) return [paper]
 
-  const drawings = all.filter(({ box, segments, slanted }) => {
+  const bars = findBars(segments)
+  const drawings = all.filter(({ box, segments: count, slanted }) => {
     const share = shareOfText(box)
-    return (slanted >= 8 && share < (isPaper(box) ? 0.06 : 0.25)) || (segments >= 60 && share < 0.06)
+    const isChart = slanted >= 8 || (!isPaper(box) && bars.some((bar) => rectsOverlap(bar, box)))
+    return (isChart && share < (isPaper(box) ? 0.06 : 0.25)) || (count >= 60 && share < 0.06)
   })
   const pictures = findPictures(page).filter((box) => !isPaper(box) || textIn(box).length < 3)
   // A plan is the page, with its title and frame.
@@ -172,10 +204,15 @@ function joinDiagrams(drawn: readonly ViewRect[], formulas: readonly Formula[], 
 }
 
 /** Parts what has to be seen from the text around it. Boxes to tick are letters by now. */
-export function partFigures(page: EnginePage, all: readonly Line[], tickBoxes: readonly ViewRect[]): Parted {
+export function partFigures(
+  page: EnginePage,
+  all: readonly Line[],
+  tickBoxes: readonly ViewRect[],
+  segments: readonly ViewRect[],
+): Parted {
   const isOutside = (figures: readonly ViewRect[]) => (line: Line) =>
     !figures.some((figure) => rectContainsPoint(figure, rectCenter(line.box)))
-  const drawn = findFigures(page, all, tickBoxes)
+  const drawn = findFigures(page, all, tickBoxes, segments)
   const around = all.filter(isOutside(drawn))
   const found = findFormulas(page, around)
   const isDrawn = ({ box }: Formula) => drawn.some((figure) => rectsOverlap(figure, box))

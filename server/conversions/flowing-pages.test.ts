@@ -17,8 +17,8 @@ const OPTIONS = {
 } as const
 
 /** Texts by their words, figures by how many stand side by side */
-async function read(content: string) {
-  const { pages } = await EngineDocument.open(samplePdf([{ content }], OPTIONS))
+async function read(content: string, entries = '') {
+  const { pages } = await EngineDocument.open(samplePdf([{ content, entries }], OPTIONS))
   return pages
     .flatMap((page) => readFlowingPage(page, { withFigures: true }).blocks)
     .map((block) => (block.kind === 'text' ? textOfParagraph(block) : block.boxes.length))
@@ -62,6 +62,13 @@ it.each([
   expect(blocks.filter((block) => typeof block === 'number')).toEqual(rows)
 })
 
+it.each([
+  ['bars on one line are a chart', '100 600 20 40 re f 140 600 20 70 re f', [1]],
+  ['cells are a table', '100 600 20 40 re S 120 600 20 40 re S', ['4\t7']],
+])('%s', async (_name, drawn, blocks) => {
+  expect(await read(`${drawn} BT ${write(107, 610, '4')} ${write(147, 610, '7')} ET`)).toEqual(blocks)
+})
+
 const box = (x: number, y: number) => `${x} ${y} 9 9 re S`
 const NAMES = `BT ${write(90, 700, 'Married')} ${write(190, 700, 'Single')} ET`
 
@@ -86,4 +93,56 @@ it('answers that are written after all questions stand beside their own', async 
     'Do you smoke?\t☐ Yes\t☐ No',
     'Do you drink?\t☐ Yes\t☐ No',
   ])
+})
+
+it('what was filled into a form or written on it stands behind its question', async () => {
+  const questions = `BT ${write(72, 700, 'Name')} ${write(72, 680, 'Town')} ${write(72, 660, 'Country')} ${write(72, 640, 'Remarks')} ET`
+  const answers = [
+    '/Subtype/Widget/FT/Tx/Parent<</V(Anna)>>/Rect[150 696 300 712]',
+    '/Subtype/FreeText/Contents(Paris)/Rect[150 676 300 692]',
+    '/Subtype/Widget/FT/Ch/V(FR)/Opt[[(DE)(Germany)][(FR)(France)]]/Rect[150 656 300 672]',
+    '/Subtype/Widget/FT/Tx/V(None)/Rect[72 610 300 626]',
+    '/Subtype/Widget/FT/Tx/Ff 8192/V(secret)/Rect[72 590 300 606]',
+  ]
+  const annotations = `/Annots[${answers.map((entries) => `<</Type/Annot${entries}>>`).join('')}]`
+  expect(await read(questions, annotations)).toEqual([
+    'Name\tAnna',
+    'Town\tParis',
+    'Country\tFrance',
+    'Remarks',
+    'None',
+  ])
+})
+
+it('the signs of a list stand before its items', async () => {
+  const items = `${write(90, 700, 'The first one')} ${write(90, 640, 'Another one')}`
+  const signs = `${write(72, 700, '1.')} ${write(72, 640, '2.')}`
+  expect(await read(`BT ${items} ${signs} ET`)).toEqual(['1.\tThe first one', '2.\tAnother one'])
+})
+
+it('an item goes on below its text, though its number stands far from it', async () => {
+  const item = `${write(72, 700, '1.')} ${write(110, 700, 'Whoever wants to be a member of the society shall write to the')}`
+  expect(await read(`BT ${item} ${write(110, 686, 'Board. It answers within a month.')} ET`)).toEqual([
+    '1.\tWhoever wants to be a member of the society shall write to the Board. It answers within a month.',
+  ])
+})
+
+it('a box is ticked by a stroke that lies on it', async () => {
+  const stroke = '/Annots[<</Type/Annot/Subtype/Ink/Rect[74 696 90 712]>>]'
+  expect(await read(`${box(76, 699)} ${box(176, 699)} ${NAMES}`, stroke)).toEqual(['☒ Married\t☐ Single'])
+})
+
+it('a price that is written after a whole cell stands beside its first line', async () => {
+  const cells = [write(72, 700, 'Rent'), write(400, 700, '90.00'), write(72, 680, 'Fee'), write(72, 650, 'Each year:')]
+  expect(await read(`BT ${cells.join(' ')} ${write(400, 680, '80.00')} ET`)).toEqual([
+    'Rent\t90.00',
+    'Fee\t80.00',
+    'Each year:',
+  ])
+})
+
+it('lines to sign on stay side by side, though one lies a little higher', async () => {
+  const lines = '72 702 140 .8 re f 342 702.8 140 .8 re f'
+  const blocks = await read(`${lines} BT ${write(72, 690, 'Date')} ${write(342, 690, 'Signature')} ET`)
+  expect(blocks).toEqual([expect.stringMatching(/^_+\t_+$/), 'Date\tSignature'])
 })

@@ -5,6 +5,7 @@ import { toFigureRows } from './figure-rows'
 import { joinRows, readPageLines } from './page-lines'
 import { findFlushLines, isRightToLeft, type Line, needsBlank, type TextRun, textOf, toParagraphs } from './paragraphs'
 import { type Cell, sideOf } from './table-rows'
+import { addWrittenTexts } from './written-texts'
 
 export interface Paragraph {
   readonly kind: 'text'
@@ -181,7 +182,8 @@ function toTextBlock(
 export function readFlowingPage(page: EnginePage, { withFigures }: { readonly withFigures: boolean }): FlowingPage {
   const { width, height } = page.view()
   const paper: EdgeRect<'view'> = { left: 0, top: 0, right: width, bottom: height }
-  const { figures, formulas, lines } = readPageLines(page, withFigures)
+  const { figures, formulas, lines: printed } = readPageLines(page, withFigures)
+  const lines = addWrittenTexts(printed, figures, page)
   const area = intersectRects(unionRectList(lines.length ? lines.map(({ box }) => box) : [paper]), paper) ?? paper
   const room = { ...area, left: Math.min(area.left, width / 4), right: Math.max(area.right, 0.75 * width) }
   const inRows = joinRows(lines)

@@ -14,10 +14,10 @@ import type { TextLine } from '@/pdf-worker/text-lines'
 import { findEvenFonts, joinTyped, readTyped } from './code-lines'
 import { readSegments } from './drawn-boxes'
 import { type Parted, partFigures } from './figures'
-import type { Line, TextRun } from './paragraphs'
+import { type Line, type TextRun, textOf } from './paragraphs'
 import { readSymbols } from './symbols'
 import { partEntries, partRows, type RowPart } from './table-rows'
-import { addTickBoxes, putBesideQuestions } from './tick-boxes'
+import { addTickBoxes, putBesideQuestions, takeStrokes, tickByPen } from './tick-boxes'
 import { addWriteOnLines, findRules, partCaptions } from './write-on-lines'
 
 function toRuns({ letters }: TextLine): TextRun[] {
@@ -54,18 +54,33 @@ function toLine(line: RowPart, page: EnginePage, evenFonts: ReadonlySet<string>)
 /** In points. Lines to write on, and dots that lead to a number, may touch the next word. */
 const TOUCHING = 1
 
+const hasBlanks = (row: Line, line: Line) => line.blanks.length > 0 || row.blanks.length > 0
+
+const isBeside = (row: Line, line: Line) =>
+  row.isUpright &&
+  line.isUpright &&
+  Math.abs(row.box.bottom - line.box.bottom) < 0.4 * line.size &&
+  line.box.left > row.box.right - (hasBlanks(row, line) ? TOUCHING : 0)
+
+const PRICE = /^(\p{Sc} ?)?\d[\d.,’' ]*[.,](\d\d|[-–])( ?(\p{Sc}|EUR|CHF))?$/u
+/** Mostly the last one. But prices stand beside the first line of a cell, and are drawn after all of it. */
+function findRow(rows: readonly Line[], line: Line): Line | undefined {
+  const last = rows.at(-1)
+  if (last && isBeside(last, line)) return last
+  if (!PRICE.test(textOf(line))) return undefined
+  const index = rows.findLastIndex((row) => isBeside(row, line) && /\p{L}{3}/u.test(textOf(row)))
+  // Else it may stand beside the middle of a paragraph.
+  const isInTable = (rows[index - 1]?.cells.length ?? 0) > 1
+  return isInTable ? rows[index] : undefined
+}
+
 /** Cells of a table and what stands at the other end of a line */
 export function joinRows(lines: readonly Line[]): Line[] {
   const rows: Line[] = []
   for (const line of lines) {
-    const row = rows.at(-1)
-    const hasBlank = line.blanks.length > 0 || (row?.blanks.length ?? 0) > 0
-    const isBeside =
-      row?.isUpright &&
-      line.isUpright &&
-      Math.abs(row.box.bottom - line.box.bottom) < 0.4 * line.size &&
-      line.box.left > row.box.right - (hasBlank ? TOUCHING : 0)
-    if (isBeside) {
+    const row = findRow(rows, line)
+    if (row) {
+      const hasBlank = hasBlanks(row, line)
       const isBlankInSentence = hasBlank && line.box.left - row.box.right < line.size
       const last = row.cells.at(-1)
       row.typed = joinTyped(row, line)
@@ -86,15 +101,17 @@ export function joinRows(lines: readonly Line[]): Line[] {
 export function readPageLines(page: EnginePage, withFigures: boolean): Parted {
   const { width, height } = page.view()
   const paper: EdgeRect<'view'> = { left: 0, top: 0, right: width, bottom: height }
+  const strokes = takeStrokes(page)
   const segments = withFigures ? readSegments(page) : []
-  const { lines: read, boxes } = addTickBoxes(readLinesAndRows(page), segments, page)
+  const { lines: printed, boxes } = addTickBoxes(readLinesAndRows(page), segments, page)
+  const read = tickByPen(printed, strokes, page)
   const rules = findRules(segments)
   const evenFonts = findEvenFonts(read)
   const all = partRows(partEntries(partCaptions(read.map(readSymbols), rules, page)))
     .map((line) => toLine(line, page, evenFonts))
     .filter(({ box }) => rectsOverlap(box, paper))
   if (!withFigures) return { figures: [], formulas: new Set(), lines: all }
-  const parted = partFigures(page, all, boxes)
+  const parted = partFigures(page, all, boxes, segments)
   const isOutside = ({ box }: Line) => !parted.figures.some((figure) => rectContainsPoint(figure, rectCenter(box)))
   return { ...parted, lines: putBesideQuestions(addWriteOnLines(parted.lines, rules, width)).filter(isOutside) }
 }

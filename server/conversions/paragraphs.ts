@@ -27,6 +27,8 @@ export interface Line {
   blanks: readonly EdgeRect<'view'>[]
   /** Of a program: it ends where it ends. */
   readonly isCode?: boolean
+  /** Filled into a form: no part of its text */
+  readonly isWritten?: boolean
 }
 
 export const isRightToLeft = (text: string): boolean => paragraphDirection([...text].map(runBidiClass)) === 'rtl'
@@ -39,13 +41,14 @@ export const needsBlank = (before: string, after: string) =>
 
 const hasEnded = (line: Line) => /[.:!?。．：！？]$/.test(textOf(line))
 
+/** "1.    Whoever lives here", where the number stands far from its text */
+const isItem = (line: Line) => line.cells.length === 2 && LIST_ITEM.test(textOf(line))
+
 /** "nseq    The number of sequences that" / "        were found": only words of a sentence surely belong to it. */
 const goesOnInCell = (above: Line, line: Line) =>
   line.cells.length === 1 &&
   Math.abs((above.cells.at(-1)?.left ?? 0) - line.box.left) < 1 &&
-  /^\p{Ll}/u.test(textOf(line)) &&
-  /( [^\t]+){2}$/.test(textOf(above)) &&
-  !hasEnded(above)
+  (isItem(above) || (/^\p{Ll}/u.test(textOf(line)) && /( [^\t]+){2}$/.test(textOf(above)) && !hasEnded(above)))
 
 /** In parts of the letters' size */
 const gapBetween = (above: Line, line: Line) => (line.box.top - above.box.bottom) / line.size
@@ -63,12 +66,41 @@ const isField = (above: Line, line: Line) =>
 /** Beneath a text, for a signature */
 const isToSign = (line: Line) => line.blanks.length > 0 && /^[_\s]+$/.test(textOf(line))
 
+/** Not "e. V.", "i. e." */
+const ITEM = /^(\(?)([a-z]|[ivx]+)([.)])\s(?!\p{L}\.)/u
+const ROMAN = ['i', 'ii', 'iii', 'iv', 'v', 'vi', 'vii', 'viii', 'ix', 'x', 'xi', 'xii', 'xiii', 'xiv', 'xv']
+
+/** "a.", "(ii)": items where the one before or after them stands, too. A sentence may begin a line with "(a)", as well. */
+function findItems(lines: readonly Line[]): ReadonlySet<Line> {
+  const places = new Map<string, Line[]>()
+  const signsOf = (line: Line) => {
+    const [, before = '', sign = '', after = ''] = ITEM.exec(textOf(line)) ?? []
+    const letter = sign.length === 1 ? sign.charCodeAt(0) - 97 : -1
+    const roman = ROMAN.indexOf(sign)
+    const name = (kind: string, place: number) => `${before}${after}${kind}${place}`
+    return [...(letter < 0 ? [] : [[letter, 'a'] as const]), ...(roman < 0 ? [] : [[roman, 'i'] as const])].map(
+      ([place, kind]) => ({ own: name(kind, place), next: [name(kind, place - 1), name(kind, place + 1)] }),
+    )
+  }
+  for (const line of lines) {
+    for (const { own } of signsOf(line)) places.set(own, [...(places.get(own) ?? []), line])
+  }
+  const isBelow = (line: Line, other: Line) => Math.abs(line.box.left - other.box.left) < line.size
+  return new Set(
+    lines.filter((line) =>
+      signsOf(line).some(({ next }) => next.some((name) => places.get(name)?.some((other) => isBelow(line, other)))),
+    ),
+  )
+}
+
 /** Lines below each other, set alike: one paragraph or several */
 const continues = (above: Line, line: Line, widestGap: number): boolean =>
   above.isUpright &&
   line.isUpright &&
   !above.isCode &&
   !line.isCode &&
+  !above.isWritten &&
+  !line.isWritten &&
   Math.abs(above.size - line.size) < 0.1 * line.size &&
   gapBetween(above, line) > -0.7 &&
   gapBetween(above, line) < (isProse(above) ? widestGap : CLOSE) &&
@@ -152,10 +184,11 @@ export function findRoom(
 
 export function toParagraphs(lines: readonly Line[], flush: ReadonlySet<Line>, area: EdgeRect<'view'>): Line[][] {
   const widestGap = findWidestGap(lines, flush, area)
+  const items = findItems(lines)
   const stacks: Line[][] = []
   for (const line of lines) {
     const above = stacks.at(-1)?.at(-1)
-    if (above && continues(above, line, widestGap)) stacks.at(-1)?.push(line)
+    if (above && !items.has(line) && continues(above, line, widestGap)) stacks.at(-1)?.push(line)
     else stacks.push([line])
   }
   return stacks.flatMap((stack) => {

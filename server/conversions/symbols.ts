@@ -65,7 +65,14 @@ function readSymbol(letter: LineLetter, isFirst: boolean): LineLetter {
 const isAlone = ([, second, third]: TextLine['letters']) =>
   second?.text === ' ' && !/[=<>≈≤≥\uf03d]/.test(third?.text ?? '')
 
-export const readSymbols = (line: TextLine): TextLine => ({
-  ...line,
-  letters: line.letters.map((letter, index) => readSymbol(letter, index === 0 && isAlone(line.letters))),
-})
+/** Office programs begin the items of inner lists with an "o" of the typewriter's font. */
+const isLetterInstead = ([first, , third]: TextLine['letters']) =>
+  first?.text === 'o' && /courier/i.test(first.font) && third !== undefined && third.font !== first.font
+
+export function readSymbols(line: TextLine): TextLine {
+  const isFirst = isAlone(line.letters)
+  const [first, ...others] = line.letters.map((letter, index) => readSymbol(letter, index === 0 && isFirst))
+  if (!first) return line
+  const sign = isFirst && isLetterInstead(line.letters) ? { ...first, text: '◦', font: '' } : first
+  return { ...line, letters: [sign, ...others] }
+}

@@ -27,7 +27,8 @@ function joinPieces(pieces: Rule[]): Rule[] {
   const rows: Rule[][] = []
   for (const piece of pieces.sort((a, b) => a.y - b.y)) {
     const row = rows.at(-1)
-    if (row?.[0] && piece.y - row[0].y <= THICKEST) row.push(piece)
+    // Lines side by side may lie a little higher and lower.
+    if (piece.y - (row?.at(-1)?.y ?? -Infinity) <= THICKEST) row?.push(piece)
     else rows.push([piece])
   }
   return rows.flatMap((row) => {

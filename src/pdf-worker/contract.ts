@@ -447,6 +447,11 @@ export interface TitledFile {
   readonly title: string
 }
 
+export interface FlatteningOptions extends TitledFile {
+  /** What was filled in or written on the pages stays as it is, for whoever reads it. */
+  readonly keepsTexts?: boolean
+}
+
 export interface CompressOptions extends TitledFile {
   readonly level: number
   /** A percentage; wins over the level's own. */
@@ -568,7 +573,7 @@ export interface PdfSdkService {
   createBlankDocument(options?: BlankDocumentOptions): Ref
   createBlankDocumentFile(options: BlankDocumentOptions & { title: string }): File
   createDocumentFromMerge(input: { title: string; files: readonly File[] }): File
-  createDocumentFromFlattening(input: TitledFile): File
+  createDocumentFromFlattening(input: FlatteningOptions): File
   createDocumentCompressed(input: CompressOptions): File
   createDocumentWithPageNumbers(input: TitledFile & { params: PageNumberParams }): File
   createDocumentWithHeaderFooter(input: TitledFile & { params: HeaderFooterParams }): File

@@ -6,12 +6,20 @@ import { ContentBuilder } from '@/engine/content-builder'
 import type { OutlineItem } from '@/engine/destinations'
 import { readOutline, writeOutline } from '@/engine/destinations'
 import { EngineDocument } from '@/engine/document'
+import { drawBareAnnotations } from '@/engine/generated-appearances'
 import type { ObjectStore } from '@/engine/objects/object-store'
 import type { PdfDictionary } from '@/engine/objects/values'
 import type { EnginePage } from '@/engine/page'
 import { isSigned } from '@/engine/signatures'
+import { mayTick, writtenTextOf } from '@/engine/written-texts'
 import { compressPictures } from './compression'
-import type { BlankDocumentOptions, CompressOptions, EngineDocumentRef, TitledFile } from './contract'
+import type {
+  BlankDocumentOptions,
+  CompressOptions,
+  EngineDocumentRef,
+  FlatteningOptions,
+  TitledFile,
+} from './contract'
 import { holdDocument, openEngineDocument, readFileBytes, toEngineDocument, toPdfFile } from './documents'
 import { embedDecodedPicture, embedStoredPicture } from './embedded-pictures'
 import { addBlankPage, flattenPage } from './pages'
@@ -193,19 +201,28 @@ function keepLinks(page: EnginePage, links: readonly PdfDictionary[]): void {
   page.annotations = links
 }
 
-/** Makes every annotation part of its page's drawing. */
-export const createDocumentFromFlattening = (input: TitledFile): Promise<File> =>
+/** Makes every annotation part of its page's drawing, or all but written texts. */
+export const createDocumentFromFlattening = ({ keepsTexts = false, ...input }: FlatteningOptions): Promise<File> =>
   reworkFile(input, async (document) => {
     const linked = document.pages.map((page) => ({
       page,
       links: page.annotations.filter((annotation) => annotation.name('Subtype') === 'Link'),
     }))
+    const written = new Map<EnginePage, readonly PdfDictionary[]>()
     for (const [index, { page }] of linked.entries()) {
       reportProgress(index / document.pageCount)
+      // What is kept may become part of the page later, by its looks.
+      if (keepsTexts) await drawBareAnnotations(page)
+      const texts = keepsTexts
+        ? page.annotations.filter((annotation) => writtenTextOf(annotation) || mayTick(annotation))
+        : []
+      page.annotations = page.annotations.filter((annotation) => !texts.includes(annotation))
       await flattenPage(page)
+      written.set(page, texts)
     }
     // Only now, for pages may have links in common.
     for (const { page, links } of linked) keepLinks(page, links)
+    for (const [page, texts] of written) page.annotations = [...page.annotations, ...texts]
     document.objects.catalog.remove('AcroForm')
   })
 

@@ -88,9 +88,12 @@ async function convertFileOnServer(file: File, options: ConversionOptions = {}):
   const url = isKnownUser ? documentConversionPath() : documentPublicConversionPath()
   assertServer(url)
 
-  // This converter leaves out what lies above the page.
+  // This converter leaves out what lies above the page, but for texts, which it places behind their questions.
   const flatten = sdk?.createDocumentFromFlattening ?? sdkCreateDocumentFromFlattening
-  const sent = tool === DEFAULT_TOOL && from === 'pdf' ? await flatten({ file, title: file.name }) : file
+  const sent =
+    tool === DEFAULT_TOOL && from === 'pdf'
+      ? await flatten({ file, title: file.name, keepsTexts: toExtension !== 'pdfa' })
+      : file
   const body = buildUploadForm(sent, { data: { data: JSON.stringify({ from, to: toExtension, tool }) } })
   const headers = { ...correlationHeader(), ...(isKnownUser && (await authorizationHeader())) }
   const answer = await postForm(url, body, headers, { onProgress, signal })
