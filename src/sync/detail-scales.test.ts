@@ -7,7 +7,7 @@ import { parseSvgPath } from '@/core/geometry/path-commands'
 import { getState } from '@/core/store/access'
 import { createLegacyRootState } from '@/core/store/intents'
 import { setWholeState } from '@/core/store/store'
-import { makePageKey } from '@/core/values/document-keys'
+import { makePageKey, type PageKey } from '@/core/values/document-keys'
 import { getPageAnnotationMap, setPageAnnotations } from '@/documents/annotations/collection'
 import { canvasHistoryBookRedo, canvasHistoryBookUndo } from '@/documents/annotations/history'
 import { scaleOfMeasurement, setPageScales } from '@/documents/store/page-scales'
@@ -82,20 +82,23 @@ test('a measurement takes the scale of the drawing that it comes to, and keeps i
   expect(factors()).toEqual([100, 100])
 })
 
-test('a copy on a page without drawings keeps its number until that has a scale', async () => {
-  setDocumentPages('doc', [{ id: 'blank', index: 1, documentKey }])
-  const blank = makePageKey({ pageId: 'blank', index: 1, documentKey })
+test('a copy on a page without drawings keeps its number until that has a scale, and so does a copy of that', async () => {
+  const pages = ['blank', 'next'].map((pageId, index) => makePageKey({ pageId, index: index + 1, documentKey }))
+  const [blank, next] = pages as [PageKey, PageKey]
+  setDocumentPages(
+    'doc',
+    pages.map(({ pageId: id }, index) => ({ id, index: index + 1, documentKey })),
+  )
+  const on = (page: PageKey) => Object.values(getPageAnnotationMap(getState(), page) ?? {})
+  const copied = (page: PageKey) => on(page).map((record) => scaleOfMeasurement(getState(), record).factor)
   const paste = () =>
     canvasPageAnnotationsPaste(blank, line(110, 160, { scale: { ...plan, factor: 10, isOfDetail: true } }), 'me')
-  const copied = () =>
-    Object.values(getPageAnnotationMap(getState(), blank) ?? {}).map(
-      (record) => scaleOfMeasurement(getState(), record).factor,
-    )
   await paste()
-  expect(copied()).toEqual([10])
+  await canvasPageAnnotationsPaste(next, on(blank), 'me')
+  expect(pages.map(copied)).toEqual([[10], [10]])
   setPageScales([{ ...pageScale, pageId: 'blank', factor: 7, isChosen: true }])
   await paste()
-  expect(copied()).toEqual([7, 7])
+  expect(pages.map(copied)).toEqual([[7, 7], [10]])
 })
 
 test('so does one of the file, which comes back by undo', async () => {

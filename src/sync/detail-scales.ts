@@ -33,13 +33,13 @@ export function withDetailScale(change: AnnotationChange): AnnotationChange {
   }
 
   const { drawings } = getPageDrawings(state, pageId) ?? {}
-  if (!drawings) {
-    const isFromSheet = own?.isOfDetail && after.annotation.pageId !== pageId
+  if (!drawings?.length) {
+    const isFromSheet = (own?.isOfDetail || own?.isBrought) && after.annotation.pageId !== pageId
     if (!isFromSheet) return change
     // The number stays until somebody gives the page a scale.
     const ofPage = getPageScale(state, pageId)
     const { isOfDetail: _left, ...brought } = scaleOfMeasurement(state, after.annotation)
-    return withScale(ofPage && !ofPage.isImplicit ? undefined : brought)
+    return withScale(ofPage && !ofPage.isImplicit ? undefined : { ...brought, isBrought: true })
   }
   // In files, each measurement says the scale of its page, too.
   const isOther = own && !own.isOfDetail && after.annotation.pageId === pageId && !findMeasured(drawings, own)

@@ -41,6 +41,8 @@ export interface MeasurementScale extends Partial<Calibration> {
    * it follows. In a drawing: it isn't that of the page.
    */
   readonly isOfDetail?: boolean
+  /** In a measurement: it came from a sheet with several drawings to a page without a scale. */
+  readonly isBrought?: boolean
   /** Of one drawing among several: its factor as a part of that of the largest one. It holds whatever unit the page is found to have. */
   readonly share?: number
   /** Of a drawing that a user calibrated before the file was saved: it stays when others are given another one. */
@@ -58,6 +60,8 @@ export interface PageDrawings {
     readonly scale: MeasurementScale
     /** The file itself names the unit. */
     readonly hasUnit?: boolean
+    /** The sheet around all others, on which something may be drawn as well */
+    readonly isSheet?: boolean
   }[]
 }
 

@@ -15,7 +15,8 @@ type CalibratedScale = readonly [factor: number, unit: UnitId, precision: number
 
 /** What a page's scale says of its drawings, by their ids. All others follow the one that was given it. */
 export interface SheetScales {
-  readonly given: DrawingShare
+  /** Nobody knows it until the drawings are read: "All pages" also gives a scale to those that nobody looks at. */
+  readonly given?: DrawingShare | undefined
   /** Holds for what doesn't say in which drawing it was measured. */
   readonly largest: DrawingShare
   /** Drawings that were calibrated themselves keep theirs. */
@@ -29,11 +30,16 @@ type Drawing = PageDrawings['drawings'][number]
 export const isSameRatio = (a: Pick<MeasurementScale, 'factor'>, b: Pick<MeasurementScale, 'factor'>): boolean =>
   Math.abs(a.factor / b.factor - 1) < 0.01
 
-export const largestOf = <Part extends { readonly box: EdgeRect }>(parts: readonly Part[]): Part | undefined =>
-  parts.reduce<Part | undefined>(
-    (best, next) => (best && rectArea(best.box) >= rectArea(next.box) ? best : next),
-    undefined,
-  )
+/** The sheet itself is no drawing that anybody means. */
+export const largestOf = <Part extends { readonly box: EdgeRect; readonly isSheet?: boolean }>(
+  parts: readonly Part[],
+): Part | undefined =>
+  parts
+    .filter(({ isSheet }) => !isSheet)
+    .reduce<Part | undefined>(
+      (best, next) => (best && rectArea(best.box) >= rectArea(next.box) ? best : next),
+      undefined,
+    )
 
 /** The drawing to which a place belongs: many have their dimensions beside their area. */
 export function drawingAt<Part extends { readonly box: EdgeRect }>(

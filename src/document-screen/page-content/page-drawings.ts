@@ -1,5 +1,5 @@
 import { useContext, useEffect } from 'react'
-import { applyToNumber, hasDetails, type MeasurementScale } from '@/annotations/measurement/scales'
+import { applyToNumber, hasDetails, type MeasurementScale, type PageDrawings } from '@/annotations/measurement/scales'
 import { isUnitless } from '@/annotations/measurement/units'
 import { getState, useStoreSelector } from '@/core/store/access'
 import { deepEqual } from '@/core/values/deep-equal'
@@ -15,6 +15,9 @@ const isMisread = (known: MeasurementScale, found: MeasurementScale) =>
   known.unit !== found.unit &&
   (isUnitless(known.unit) || Math.abs(applyToNumber(known, 1) / applyToNumber(found, 1) - 1) < 0.01)
 
+/** What an earlier version took for a detail follows the page then. */
+const NO_DRAWINGS: PageDrawings = { drawings: [] }
+
 /** Whoever measures on the page needs to know which drawings there have scales of their own. */
 export function usePageDrawings(pageKey: PageKey, pageIndex: number): void {
   const document = useContext(DocumentHandleContext)
@@ -25,7 +28,7 @@ export function usePageDrawings(pageKey: PageKey, pageIndex: number): void {
     if (unit === undefined || !document) return
     const find = async () => {
       const found = await sdkGetPageDrawings(document, pageIndex)
-      const drawings = hasDetails(found) ? found : undefined
+      const drawings = hasDetails(found) ? found : NO_DRAWINGS
       if (!deepEqual(drawings, getPageDrawings(getState(), pageId)))
         changePageHere(documentId, pageId, { scaledDrawings: drawings })
       const main = found.drawings.find(({ scale }) => !scale.isOfDetail)?.scale

@@ -149,7 +149,7 @@ export function inUnitsOfPage<Scale extends MeasurementScale>(
 
 function mainScale(state: RootState, pageId: string | undefined): MeasurementScale | undefined {
   const scale = getPageScale(state, pageId)
-  return scale?.sheet ? (scaleOfDrawing(scale, scale.sheet.largest) ?? scale) : scale
+  return scale?.sheet?.given ? (scaleOfDrawing(scale, scale.sheet.largest) ?? scale) : scale
 }
 
 /** A preset that the markup names, else the page's scale, else 1:1. */
@@ -162,14 +162,14 @@ export const resolveScale = (state: RootState, place?: ScalePlace, scaleId?: str
 
 const withSheet = memoizePairs((scale: PageScale, { drawings }: PageDrawings) => ({
   ...scale,
-  sheet: spreadScale(drawings, { scale }),
+  sheet: spreadScale(drawings, { scale, before: scale.sheet }),
 }))
 
 /** The page's scale with what it means for each drawing there. Where those weren't known when it was chosen, they are now. */
 export function getSheetScale(state: RootState, pageId: string | undefined): PageScale | undefined {
   const scale = getPageScale(state, pageId)
   const drawings = pageId ? getPageById(pageId)(state)?.scaledDrawings : undefined
-  return scale?.isChosen && !scale.sheet && drawings ? withSheet(scale, drawings) : scale
+  return scale?.isChosen && !scale.sheet?.given && drawings ? withSheet(scale, drawings) : scale
 }
 
 /** Depths are given as the page is measured. Where nobody has said how, or not in a unit for depths, the user's own holds. */
@@ -190,7 +190,9 @@ export function scaleOfMeasurement(state: RootState, { pageId, scaleId, scale }:
   }
   if (!scale.isOfDetail) return inUnitsOfPage(state, pageId, scale)
   const sheet = getSheetScale(state, pageId)
-  const { drawings = [] } = (pageId && getPageById(pageId)(state)?.scaledDrawings) || {}
+  const known = pageId ? getPageById(pageId)(state)?.scaledDrawings : undefined
+  if (known?.drawings.length === 0) return resolveScale(state, { pageId }, scaleId)
+  const drawings = known?.drawings ?? []
   const drawn = findMeasured(drawings, scale)?.scale ?? scale
   return inUnitsOfPage(state, pageId, (sheet && scaleOfDrawing(sheet, drawn)) ?? drawn)
 }

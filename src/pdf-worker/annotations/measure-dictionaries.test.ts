@@ -108,8 +108,17 @@ describe('the scale of a page', () => {
         [paper, part('9 9 99 99', 40 * MM), part('9 99 199 280', 3.9994 * MM)],
         { factor: 4, unit: 'mm' },
       ],
-      ['one in inches', [part('0 0 200 290', 1 / 72), part('9 9 199 199', 48 / 72)], { factor: 48, unit: 'in' }],
+      [
+        'one in feet and inches',
+        [part('0 0 200 290', 1 / 72), part('9 9 199 199', 48 / 72)],
+        { factor: 48, unit: 'fractional_ft_in', precision: 4 },
+      ],
       ['its own without drawings', [paper], { factor: 1, unit: 'mm' }],
+      [
+        'that of its drawing, printed as large as fits the paper',
+        [part('0 0 200 290', 1.12 * MM), part('9 9 199 199', 95.6 * MM)],
+        { factor: 95.6, unit: 'mm' },
+      ],
       [
         'unknown for what may be metres',
         [paper, part('9 9 199 199', MM / 10)],
@@ -126,7 +135,8 @@ describe('the scale of a page', () => {
 
     it.each<[string, string, number[], Partial<MeasurementScale>]>([
       ['centimetres', 'Scala 1:50', [5], { factor: 50, unit: 'cm' }],
-      ['metres', 'Scale 1:100', [0.1], { factor: 100, unit: 'm' }],
+      ['centimetres, drawn on the sheet itself', 'Scala 1:10', [], { factor: 10, unit: 'cm' }],
+      ['metres', 'Esc 1/100', [0.1], { factor: 100, unit: 'm' }],
       ['feet', `1" = 20'`, [20 / 25.4], { factor: 240, unit: 'ft' }],
       ['what most drawings have', 'Scale 1:50, 1:5', [5, 0.5], { factor: 50, unit: 'cm' }],
       ['millimetres, beside a sign for 1:500', 'Scale 1:50, 1:500', [50], { factor: 50, unit: 'mm' }],
@@ -144,6 +154,22 @@ describe('the scale of a page', () => {
       for (const known of [guessed, readPageMeasurementScale(document, 0)])
         if (known) setPageViewport(document, 0, known)
       expect(document.page(0).dictionary.dictionaries('VP')).toEqual(before)
+    })
+
+    it('stays where the sheet was cut', async () => {
+      const entries = `/MediaBox[50 60 200 200]/VP[${paper}${part('9 9 199 199', 50 * MM)}]`
+      const document = await EngineDocument.open(samplePdf([{ entries }]))
+      expect(readPageMeasurementScale(document, 0)).toMatchObject({ factor: 50, unit: 'mm' })
+    })
+
+    it('is unknown once the sheet was made smaller', async () => {
+      expect(readPageMeasurementScale(await open(part('0 0 400 580', MM), part('9 9 390 390', 50 * MM)), 0)).toBeNull()
+    })
+
+    it('goes to the plan when it is chosen, and leaves what is drawn on a fitted sheet its own', async () => {
+      const { drawings } = getPageDrawings(await open(part('0 0 200 290', 1.04 * MM), part('9 9 99 199', 34)), 0)
+      expect(drawings.map(({ isSheet }) => isSheet)).toEqual([true, undefined])
+      expect(spreadScale(drawings, { scale: { ...PLAN, factor: 70 } })?.given?.id).toBe('drawing 1')
     })
 
     it('is replaced by a chosen one, twice, and its details follow', async () => {

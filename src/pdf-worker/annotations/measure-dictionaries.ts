@@ -4,6 +4,7 @@
 import {
   formatScaleRatioLabel,
   hasDetails,
+  IMPERIAL_IDENTITY,
   type MeasurementScale,
   type PageDrawings,
   withoutFileRounding,
@@ -18,7 +19,7 @@ import {
   spreadScale,
 } from '@/annotations/measurement/sheet-scales'
 import { isMeasurementUnit, isUnitless, pspToUnit, type UnitId } from '@/annotations/measurement/units'
-import { type EdgeRect, rectCenter, rectContainsPoint } from '@/core/geometry/rectangles'
+import { type EdgeRect, inflateRect, pageBoxToRect, rectCenter, rectContainsPoint } from '@/core/geometry/rectangles'
 import { roundTo } from '@/core/values/numbers'
 import type { EngineDocument } from '@/engine/document'
 import { name, type PdfDictionary, type PdfFields, type PdfInput } from '@/engine/objects/values'
@@ -129,12 +130,15 @@ function readNumberFormats(measure: PdfDictionary, page: EnginePage, sheet = fin
   // On sheets, the ratio is that of two boxes in whole points.
   const factor = unitOfSheet ? withoutFileRounding(exact, 3, 5e-4) : withoutFileRounding(exact)
   const steps = last?.number('D')
+  // Buildings are drawn in inches, but spoken of in feet. Only they are drawn so small.
+  const isBuilding = unitOfSheet === 'in' && factor >= 12
+  const decimals = steps ? Math.round(isFraction(last) ? Math.log2(steps) : Math.log10(steps)) : 2
   return {
     id: '1',
     factor,
     title: ratioTitle(factor),
-    unit,
-    precision: steps ? Math.round(isFraction(last) ? Math.log2(steps) : Math.log10(steps)) : 2,
+    unit: isBuilding ? 'fractional_ft_in' : unit,
+    precision: isBuilding ? IMPERIAL_IDENTITY.precision : decimals,
   }
 }
 
@@ -155,12 +159,21 @@ interface PagePart {
   readonly unitless: number | undefined
 }
 
+/** As a part of its size: what is printed from a model reaches a little beyond. */
+const BEYOND_PAGE = 0.1
+
 function readParts(page: EnginePage): PagePart[] {
+  const size = pageBoxToRect(page.mediaBox)
+  const paper = inflateRect(size, BEYOND_PAGE * Math.max(size.right - size.left, size.bottom - size.top))
   return page.dictionary.dictionaries('VP').flatMap((viewport) => {
     const [format] = viewport.dictionary('Measure')?.dictionaries('X') ?? []
     if (!format) return []
     const [left = 0, top = 0, right = 0, bottom = 0] = viewport.numbers('BBox') ?? []
     const box = normalizeRect({ left, top, right, bottom })
+    // A sheet that was made smaller since keeps the areas of the larger one, and scales that no longer hold. One that was cut
+    // keeps those that do: it mostly begins elsewhere, or is still as wide or as high.
+    const isOfLargerSheet = size.left === 0 && size.top === 0 && box.right > paper.right && box.bottom > paper.bottom
+    if (isOfLargerSheet) return []
     const ratio = (format.number('C') ?? 1) / page.pointsPerUnit
     return [{ viewport, box, unitless: isUnitless(format.text('U') ?? '') ? ratio : undefined }]
   })
@@ -171,15 +184,21 @@ interface Sheet {
   readonly viewport: PdfDictionary
   /** Of the drawings as well */
   readonly unit: UnitId | undefined
+  /** It isn't at its own size. Plans may have a sketch of their surroundings there, which has its scale. */
+  readonly isFitted: boolean
 }
 
 const SHEET_UNITS = ['mm', 'in'] as const
 const DRAWN_UNITS = [...SHEET_UNITS, 'cm', 'm', 'ft'] as const
 
 /** The unit in which most of the drawings have a ratio that the sheet names; undefined where none has. */
-function findNamedUnit(drawings: readonly PagePart[], ratios: readonly number[]): UnitId | undefined {
+function findNamedUnit(
+  drawings: readonly PagePart[],
+  ratios: readonly number[],
+  tolerance: number,
+): UnitId | undefined {
   const counts = DRAWN_UNITS.map((unit) => {
-    const isNamed = (factor: number) => ratios.some((ratio) => Math.abs(factor / ratio - 1) < 0.01)
+    const isNamed = (factor: number) => ratios.some((ratio) => Math.abs(factor / ratio - 1) < tolerance)
     return drawings.filter(({ unitless = 0 }) => isNamed(unitless / pspToUnit(1, unit))).length
   })
   const most = Math.max(...counts)
@@ -189,32 +208,55 @@ function findNamedUnit(drawings: readonly PagePart[], ratios: readonly number[])
 /** Programs that draw plans name no unit. Mostly the sheet has the same one, and is measured at its own size. */
 function findSheet(page: EnginePage, ratiosOf = readNamedRatios): Sheet | undefined {
   const parts = readParts(page)
-  for (const { viewport, box, unitless = 0 } of parts) {
-    const unit = SHEET_UNITS.find((known) => Math.abs(unitless / pspToUnit(1, known) - 1) < 1e-3)
-    if (!unit || !parts.every((part) => rectContainsPoint(box, rectCenter(part.box)))) continue
-    const drawings = parts.filter((part) => part.unitless && part.viewport !== viewport)
-    const ratios = drawings.length > 0 ? ratiosOf(page) : []
-    if (ratios.length > 0) return { viewport, unit: findNamedUnit(drawings, ratios) }
-    const main = largestOf(drawings)
-    // What seems enlarged may as well be a plan in metres.
-    const isEnlarged = main?.unitless !== undefined && main.unitless < unitless * 0.99
-    return { viewport, unit: isEnlarged ? undefined : unit }
-  }
-  return undefined
+  const unitOfSize = ({ unitless = 0 }: PagePart, tolerance: number) =>
+    SHEET_UNITS.find((known) => Math.abs(unitless / pspToUnit(1, known) - 1) < tolerance)
+  const isAroundAll = ({ box }: PagePart) => parts.every((part) => rectContainsPoint(box, rectCenter(part.box)))
+  const unscaled = parts.find((part) => unitOfSize(part, 1e-3) && isAroundAll(part))
+  // Many are printed as large as fits the paper. They come first, and around all else.
+  const fitted = parts.length > 1 ? parts.slice(0, 1).find((part) => part.unitless && isAroundAll(part)) : undefined
+  const sheet = unscaled ?? fitted
+  if (!sheet) return undefined
+  const { viewport, unitless = 0 } = sheet
+  const isFitted = sheet !== unscaled
+  // The ratios that are written there don't quite hold then, but units lie far apart.
+  const tolerance = isFitted ? 0.4 : 0.01
+  // What was printed without a layout is drawn on the sheet itself.
+  const drawings = parts.length > 1 ? parts.filter((part) => part.unitless && part.viewport !== viewport) : parts
+  const ratios = drawings.length > 0 ? ratiosOf(page) : []
+  if (ratios.length > 0) return { viewport, unit: findNamedUnit(drawings, ratios, tolerance), isFitted }
+  const main = largestOf(drawings)
+  // What seems enlarged may as well be a plan in metres.
+  const isAlike = main?.unitless !== undefined && main.unitless >= unitless * 0.99
+  return { viewport, unit: isAlike ? unitOfSize(sheet, tolerance) : undefined, isFitted }
 }
 
 interface ScaledPart extends PagePart {
   readonly scale: MeasurementScale
+  readonly isSheet?: boolean
 }
+
+/**
+ * Some programs take for a view's scale how long the x axis is drawn in it: √2 times shorter in an isometric view, and
+ * hardly at all in one from the side. Such views have the scale of the others.
+ */
+const isSeenAslant = ({ scale, unitless }: ScaledPart, all: readonly ScaledPart[]): boolean =>
+  unitless !== undefined &&
+  (!(scale.factor > 0 && scale.factor < 1e9) ||
+    all.some((other) => Math.abs(scale.factor / other.scale.factor / Math.SQRT2 - 1) < 1e-3))
 
 function readScaledParts(page: EnginePage, ratiosOf?: typeof readNamedRatios): ScaledPart[] {
   const parts = readParts(page)
   const sheet = findSheet(page, ratiosOf)
-  const drawings = parts.length > 1 ? parts.filter(({ viewport }) => viewport !== sheet?.viewport) : parts
-  return drawings.flatMap((part) => {
-    const scale = readScale(part.viewport, page, sheet)
-    return scale ? [{ ...part, scale }] : []
+  const scaled = parts.flatMap((part): ScaledPart[] => {
+    const isSheet = parts.length > 1 && part.viewport === sheet?.viewport
+    const scale = isSheet && !sheet.isFitted ? null : readScale(part.viewport, page, sheet)
+    return scale ? [{ ...part, scale, ...(isSheet && { isSheet }) }] : []
   })
+  const straight = scaled.filter((part) => !isSeenAslant(part, scaled))
+  const main = largestOf(straight)
+  return scaled.map((part) =>
+    main && !straight.includes(part) ? { ...part, scale: main.scale, unitless: main.unitless } : part,
+  )
 }
 
 /** Of several scales on one page, that of the largest part. */
@@ -232,7 +274,7 @@ export const readPageMeasurementScale = (
 function drawingsOf(parts: readonly ScaledPart[]): PageDrawings['drawings'] {
   const main = largestOf(parts)
   if (!main) return []
-  return parts.map(({ box, scale, unitless }, index) => {
+  return parts.map(({ box, scale, unitless, isSheet }, index) => {
     const { scale: found } = [main, ...parts].find((part) => isSameRatio(part.scale, scale)) ?? main
     const { title, factor, unit, precision } = found
     const isComparable = isUnitless(unit) === isUnitless(main.scale.unit)
@@ -251,6 +293,7 @@ function drawingsOf(parts: readonly ScaledPart[]): PageDrawings['drawings'] {
         ...(scale.isCalibrated && { isCalibrated: true }),
       },
       ...(unitless === undefined && { hasUnit: true }),
+      ...(isSheet && { isSheet }),
     }
   })
 }
@@ -295,10 +338,11 @@ const SCALE_FIELDS = ['factor', 'unit', 'precision', 'title'] as const
 /** The drawings of a page, each with the scale that follows from that of the page. What isn't one stays. */
 function drawingsAtScale(page: EnginePage, parts: readonly ScaledPart[], scale: ScaleOfPage): PdfInput[] {
   const drawings = drawingsOf(parts)
-  const given = { ...scale, sheet: scale.sheet ?? spreadScale(drawings, { scale }) }
+  const sheet = scale.sheet?.given ? scale.sheet : spreadScale(drawings, { scale, before: scale.sheet })
+  const given = { ...scale, sheet }
   return page.dictionary.dictionaries('VP').map((viewport): PdfInput => {
     const drawing = drawings[parts.findIndex((part) => part.viewport === viewport)]
-    const found = drawing && scaleOfDrawing(given, drawing.scale)
+    const found = drawing && !drawing.isSheet && scaleOfDrawing(given, drawing.scale)
     if (!found) return viewport
     const { left, bottom, right, top } = drawing.box
     const { id } = drawing.scale

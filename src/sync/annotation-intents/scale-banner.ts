@@ -75,7 +75,10 @@ export async function runScaleBannerHandler(pageKey: PageKey): Promise<void> {
 type ScaledPage = PageKey & { readonly isScaleless?: boolean }
 
 /** A copy of what was measured on a sheet with several drawings */
-const bringsScale = (record: AnnotationRecord) => unwrapReference(record)?.scale?.isOfDetail === true
+function bringsScale(record: AnnotationRecord): boolean {
+  const { isOfDetail = false, isBrought = false } = unwrapReference(record)?.scale ?? {}
+  return isOfDetail || isBrought
+}
 
 export function needsScaleFirst(
   page: ScaledPage | string | null | undefined,

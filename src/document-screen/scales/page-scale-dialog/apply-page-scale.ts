@@ -57,9 +57,10 @@ export async function applyPageScale(
       const { drawings } = getPageDrawings(getState(), pageId) ?? {}
       const before = getSheetScale(getState(), pageId)?.sheet
       const place = traced?.pageId === pageId ? traced.place : undefined
-      return isChosen && drawings
-        ? spreadScale(drawings, { scale: { factor, unit, precision }, before, place })
-        : undefined
+      if (!isChosen) return undefined
+      // What others have calibrated stays, also on pages whose drawings aren't read yet.
+      if (!drawings) return before && { ...before, given: undefined }
+      return spreadScale(drawings, { scale: { factor, unit, precision }, before, place })
     }
     // Hardly any page has several drawings: all others get their scale at once.
     const alike = groupedBy(pages, (page) => JSON.stringify(sheetOf(page)))

@@ -45,7 +45,9 @@ const selectOtherRatios =
     if (!scale) return ''
     const { drawings = [] } = getPageDrawings(state, pageKey?.pageId) ?? {}
     const own = exactRatioOf(scale)
-    const others = drawings.map((drawing) => scaleOfDrawing(scale, drawing.scale) ?? drawing.scale)
+    const others = drawings
+      .filter(({ isSheet }) => !isSheet)
+      .map((drawing) => scaleOfDrawing(scale, drawing.scale) ?? drawing.scale)
     return uniqueValues(others.map(exactRatioOf))
       .filter((ratio) => ratio && ratio !== own)
       .join(', ')
