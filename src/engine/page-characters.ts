@@ -177,7 +177,7 @@ class CharacterReader {
         ? this.headings.get(this.ask('FPDFPageObj_GetMarkedContentID', object))
         : undefined
     const matrix: Matrix2D = [a, b, c, d, e, f]
-    const missing = object ? this.findMissing(object, index, matrix) : undefined
+    const missing = object ? this.findMissing(object, matrix) : undefined
     this.run = { object, fontSize, matrix, font, headingLevel, missing }
     return this.run
   }
@@ -186,9 +186,8 @@ class CharacterReader {
    * Browsers say what letters mean that are drawn as one, such as "ffi", and many Chinese ones. PDFium gives these where they
    * stand in their form, and not on the page.
    */
-  private findMissing(object: number, index: number, matrix: Matrix2D): Matrix2D | undefined {
+  private findMissing(object: number, matrix: Matrix2D): Matrix2D | undefined {
     const { memory, pdfium } = this
-    this.getOrigin(this.textPage, index, memory + 40, memory + 48)
     const [x = 0, y = 0] = pdfium.doubles(memory + 40, 2)
     if (isAt({ x, y }, matrix) || !this.ask('FPDFPageObj_GetMatrix', object, memory)) return undefined
     const [a = 1, b = 0, c = 0, d = 1, e = 0, f = 0] = pdfium.floats(memory, 6)
@@ -200,9 +199,9 @@ class CharacterReader {
     const { memory, textPage } = this
     const isGenerated = code <= LAST_GENERATED && this.ask('FPDFText_IsGenerated', textPage, index) === 1
     const isHyphen = code <= LAST_GENERATED && this.ask('FPDFText_IsHyphen', textPage, index) === 1
-    const { matrix, fontSize, font, headingLevel, missing } = this.runAt(index, isGenerated)
     this.getBox(textPage, index, memory + 24)
     this.getOrigin(textPage, index, memory + 40, memory + 48)
+    const { matrix, fontSize, font, headingLevel, missing } = this.runAt(index, isGenerated)
     // Gone whenever PDFium's memory has grown.
     if (!this.floats.length) {
       this.floats = this.pdfium.floats(memory + 24, 4)

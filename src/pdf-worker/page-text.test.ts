@@ -188,6 +188,24 @@ test('reads words with a shadow once', async () => {
   expect(linesOf(document)).toEqual(['Hill, still\n'])
 })
 
+test('reads a word whose parts have a shadow each', async () => {
+  const part = (text: string, x: number) =>
+    [0, 1.5].map((step) => `1 0 0 1 ${x + step} ${200 - step} Tm (${text}) Tj`).join(' ')
+  const document = await open(`BT /F1 20 Tf ${part('A still o', 20)} ${part('ffice', 84.46)} ET`)
+  expect(linesOf(document)).toEqual(['A still office\n'])
+})
+
+test('reads lines whose letters are pictures', async () => {
+  const widths = `/FirstChar 97/LastChar 100/Widths[60 60 60 60]/Encoding<</Differences[97/a/b/c/d]>>`
+  const drawings = '/CharProcs<</a 1001 0 R/b 1001 0 R/c 1001 0 R/d 1001 0 R>>'
+  const font = `<</Type/Font/Subtype/Type3/FontMatrix[1 0 0 1 0 0]/FontBBox[0 -500 60 700]${widths}${drawings}>>`
+  const content = '.1 0 0 .1 0 0 cm BT /F 1 Tf 200 2000 Td (ab) Tj 160 0 Td (cd) Tj -160 -120 Td (bc) Tj ET'
+  const file = samplePdf([{ content, entries: '/Resources<</Font<</F 1000 0 R>>>>' }], {
+    objects: { 1000: font, 1001: ['', '60 0 0 0 50 80 d1 0 0 50 80 re f'] },
+  })
+  expect(linesOf(await EngineDocument.open(file))).toEqual(['ab cd\n', 'bc\n'])
+})
+
 test.each([
   ['upright', ''],
   ['turned', '/Rotate 90'],

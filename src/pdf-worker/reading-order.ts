@@ -98,14 +98,17 @@ function isSeen(line: TextLine, page: EdgeRect<'page'>): boolean {
   return rectsOverlap(quadToRect(transformRectToQuad<string, 'page'>(box, line.matrix)), page)
 }
 
-/** Tall brackets are put together of these, which hang far below their line, and no other program knows them. */
-const isBracketPart = ({ text }: LineLetter) => text >= '\uf8e6' && text <= '\uf8fe'
+/** Tall brackets and arrows are put together of these, which no other program knows. */
+const isBracketPart = ({ text }: LineLetter) => text >= '\uf8e6' && /^[\uf8e6\uf8e7\uf8eb-\uf8fe]$/.test(text)
 
 function withoutBracketParts(line: TextLine): TextLine[] {
   if (!line.letters.some(isBracketPart)) return [line]
-  const letters = line.letters.filter((letter) => !isBracketPart(letter))
-  while (letters[0]?.text === ' ') letters.shift()
-  while (letters.at(-1)?.text === ' ') letters.pop()
+  const letters: LineLetter[] = []
+  for (const letter of line.letters) {
+    const isSpare = letter.text === ' ' && (letters.at(-1)?.text ?? ' ') === ' '
+    if (!isSpare && !isBracketPart(letter)) letters.push(letter)
+  }
+  if (letters.at(-1)?.text === ' ') letters.pop()
   return letters.length ? [{ ...line, letters }] : []
 }
 

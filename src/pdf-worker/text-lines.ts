@@ -1,6 +1,7 @@
 import type { Matrix2D } from '@/core/geometry/matrices'
 import { cross, dot, normalizeVector, type Point, subtractPoints, UNIT_X } from '@/core/geometry/points'
 import { bidiLevels, runBidiClass } from '@/core/text/bidi'
+import { groupedBy } from '@/core/values/lists'
 import type { EnginePage } from '@/engine/page'
 import { type PageCharacter, readPageCharacters } from '@/engine/page-characters'
 
@@ -73,11 +74,13 @@ function directionOf({ matrix, fontSize }: PageCharacter): Point {
 
 /** In sizes: where letters are pictures, their size says nothing. */
 const HIGHEST = 10
+/** In widths of a letter */
+const PICTURE_SIZE = 1.5
 
 function sizeOf({ matrix, fontSize, box }: PageCharacter): number {
   const size = Math.abs(fontSize) * Math.hypot(matrix[2], matrix[3]) || 1
-  const height = box.top - box.bottom
-  return height > HIGHEST * size ? height : size
+  // The height of pictures is that of all letters together, and may reach over ten lines. Their widths are right.
+  return box.top - box.bottom > HIGHEST * size ? PICTURE_SIZE * (box.right - box.left) || size : size
 }
 
 /**
@@ -375,9 +378,12 @@ function withoutShadows(glyphs: readonly Glyph[]): readonly Glyph[] {
     return before && (glyph.start < before.start || isShadow(glyph, before))
   })
   if (!mayHave) return glyphs
-  return glyphs.filter((glyph, index) => {
-    const first = isSpace(glyph.text) ? -1 : glyphs.findIndex((other) => isShadow(glyph, other))
-    return first < 0 || first > index
+  // Rows of maps and plans may have thousands of letters: each is compared with those nearby.
+  const placeOf = ({ text, start, size }: Glyph, step = 0) => text + (Math.floor(start / size / WIDEST_SHADOW) + step)
+  const places = groupedBy(glyphs, (glyph) => placeOf(glyph))
+  return glyphs.filter((glyph) => {
+    const isOfGlyph = (other: Glyph) => other.index < glyph.index && isShadow(glyph, other)
+    return ![-1, 0, 1].some((step) => places.get(placeOf(glyph, step))?.some(isOfGlyph))
   })
 }
 

@@ -73,11 +73,30 @@ const WIDEST_INDENT = 4
 /** Maps and plans are strewn with dots. */
 const MOST_SIGNS = 200
 
+const areLevel = (stray: TextLine, line: TextLine) =>
+  line.matrix[0] === stray.matrix[0] &&
+  line.matrix[1] === stray.matrix[1] &&
+  line.bottom < middleOf(stray) &&
+  middleOf(stray) < line.top
+
 function isItemOf(sign: TextLine, line: TextLine | undefined): boolean {
-  if (!line || line.matrix[0] !== sign.matrix[0] || line.matrix[1] !== sign.matrix[1]) return false
+  if (!line || !areLevel(sign, line)) return false
   const indent = startOf(line) - endOf(sign)
-  const isLevel = line.bottom < middleOf(sign) && middleOf(sign) < line.top
-  return isLevel && indent >= 0 && indent < WIDEST_INDENT * sign.size
+  return indent >= 0 && indent < WIDEST_INDENT * sign.size
+}
+
+/** Each stray is told by the line to which it belongs. */
+function placeStrays(
+  lines: readonly TextLine[],
+  strays: ReadonlyMap<TextLine, TextLine>,
+  join: (line: TextLine, stray: TextLine) => readonly TextLine[],
+): readonly TextLine[] {
+  const placed = new Set(strays.values())
+  return lines.flatMap((line) => {
+    const stray = strays.get(line)
+    if (placed.has(line)) return []
+    return stray ? join(line, stray) : line
+  })
 }
 
 /** Some programs draw the signs of a list after all of its items: who marks an item from its sign means just that. */
@@ -89,40 +108,27 @@ export function placeListSigns(lines: readonly TextLine[]): readonly TextLine[] 
     const item = lines.find((line) => isItemOf(sign, line) && hasWord(line))
     if (item && !signs.has(item)) signs.set(item, sign)
   }
-  const placed = new Set(signs.values())
-  return lines.flatMap((line) => {
-    const sign = signs.get(line)
-    if (placed.has(line)) return []
-    return sign ? [sign, line] : line
-  })
+  return placeStrays(lines, signs, (item, sign) => [sign, item])
 }
 
 // ---- contents ----
 
-const PAGE_NUMBER = /^(\d{1,4}|[ivxlc]+)$/
+const PAGE_NUMBER = /^(\d{1,4}|[ivxlc]{1,5})$/
 const LEADER = /(\. ?){4}$/
+const isEntry = (line: TextLine) => line.letters.at(-1)?.text === '.' && LEADER.test(textOf(line))
+const isPageNumber = (line: TextLine) => line.letters.length <= 5 && PAGE_NUMBER.test(textOf(line))
 
-function isEntryOf(number: TextLine, line: TextLine | undefined): boolean {
-  if (!line || line.matrix[0] !== number.matrix[0] || line.matrix[1] !== number.matrix[1]) return false
-  const gap = startOf(number) - endOf(line)
-  const isLevel = line.bottom < middleOf(number) && middleOf(number) < line.top
-  return isLevel && Math.abs(gap) < WIDEST_INDENT * number.size && LEADER.test(textOf(line))
-}
+const isNumberOf = (number: TextLine, entry: TextLine) =>
+  areLevel(number, entry) && Math.abs(startOf(number) - endOf(entry)) < WIDEST_INDENT * number.size
 
 /** Some programs draw the page numbers of the contents before or after all entries: who marks one means its line. */
 export function placePageNumbers(lines: readonly TextLine[]): readonly TextLine[] {
-  const entries = lines.filter((line) => LEADER.test(textOf(line)))
+  const entries = lines.filter(isEntry)
   if (!entries.length) return lines
   const numbers = new Map<TextLine, TextLine>()
-  for (const [index, line] of lines.entries()) {
-    if (line.letters.length > 5 || !PAGE_NUMBER.test(textOf(line)) || isEntryOf(line, lines[index - 1])) continue
-    const entry = entries.find((other) => isEntryOf(line, other))
-    if (entry && !numbers.has(entry)) numbers.set(entry, line)
+  for (const number of lines.filter(isPageNumber)) {
+    const entry = entries.find((line) => isNumberOf(number, line))
+    if (entry && !numbers.has(entry)) numbers.set(entry, number)
   }
-  const placed = new Set(numbers.values())
-  return lines.flatMap((line) => {
-    const number = numbers.get(line)
-    if (placed.has(line)) return []
-    return number ? [line, number] : line
-  })
+  return placeStrays(lines, numbers, (entry, number) => [entry, number])
 }
