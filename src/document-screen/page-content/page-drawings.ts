@@ -15,7 +15,7 @@ const isMisread = (known: MeasurementScale, found: MeasurementScale) =>
   known.unit !== found.unit &&
   (isUnitless(known.unit) || Math.abs(applyToNumber(known, 1) / applyToNumber(found, 1) - 1) < 0.01)
 
-/** What an earlier version took for a detail follows the page then. */
+/** Tells that the page was read: what an earlier version took for a detail there follows the page. */
 const NO_DRAWINGS: PageDrawings = { drawings: [] }
 
 /** Whoever measures on the page needs to know which drawings there have scales of their own. */
