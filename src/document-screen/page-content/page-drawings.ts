@@ -6,7 +6,7 @@ import { deepEqual } from '@/core/values/deep-equal'
 import { isPdfDocumentKey, type PageKey } from '@/core/values/document-keys'
 import { DocumentHandleContext } from '@/documents/opening/document-handle'
 import { getPageDrawings } from '@/documents/store/page-drawings'
-import { getPageScale, setPageScales } from '@/documents/store/page-scales'
+import { defaultIdentityScale, getPageScale, setPageScales } from '@/documents/store/page-scales'
 import { changePageHere } from '@/documents/store/pages-slice'
 import { sdkGetPageDrawings } from '@/documents/worker/pdf-worker-client'
 
@@ -33,7 +33,10 @@ export function usePageDrawings(pageKey: PageKey, pageIndex: number): void {
         changePageHere(documentId, pageId, { scaledDrawings: drawings })
       const main = found.drawings.find(({ scale }) => !scale.isOfDetail)?.scale
       const known = getPageScale(getState(), pageId)
-      if (known && !known.isChosen && main && isMisread(known, main)) setPageScales([{ ...main, documentId, pageId }])
+      if (!known || known.isChosen) return
+      if (main && isMisread(known, main)) setPageScales([{ ...main, documentId, pageId }])
+      // Only files measure without a unit, and this one says no scale that still holds.
+      if (!main && isUnitless(known.unit)) setPageScales([{ ...defaultIdentityScale(getState()), documentId, pageId }])
     }
     find().catch((failure) => console.warn('Reading the scales of a page failed', failure))
   }, [unit, document, documentId, pageId, pageIndex])
