@@ -1,5 +1,7 @@
+import { uniqueValues } from '@/core/values/lists'
 import { columnLabel, type MarkupColumn, minColumnWidth, timeOf } from './columns'
-import { sumText } from './markup-measurements'
+import type { ListLine } from './list-lines'
+import { formatMeasured, sumsByUnit, sumText } from './markup-measurements'
 import type { MarkupRow } from './markup-rows'
 
 const MAX_WIDTH = 320
@@ -36,10 +38,11 @@ export function fittedWidth(
   return Math.ceil(Math.min(MAX_WIDTH, Math.max(minColumnWidth(column), widest + CELL_ROOM, header)))
 }
 
-/** A number that is cut off reads as another one, so its column has room for all, and for their sums. */
+/** A number that is cut off reads as another one, so its column has room for all, and for the sums of each line. */
 export function widthsOfNumbers(
   columns: readonly MarkupColumn[],
   rows: readonly MarkupRow[],
+  lines: readonly ListLine[],
   font: string,
 ): ReadonlyMap<MarkupColumn, number> {
   const bold = font.replace(/^\S+/, '700')
@@ -47,8 +50,12 @@ export function widthsOfNumbers(
     columns.flatMap((column) => {
       const { measurement } = column
       if (!measurement) return []
-      const sum = measureText(sumText(rows.map((row) => row.measurements[measurement])), bold)
-      return [[column, Math.ceil(Math.min(MAX_WIDTH, sum + CELL_ROOM))] as const]
+      const measured = (some: readonly MarkupRow[]) => some.map((row) => row.measurements[measurement])
+      const sums = lines.flatMap((line) => (line.kind === 'markup' ? [] : [sumText(measured(line.rows))]))
+      // No single number is longer than the sum in its unit.
+      const texts = [...sums, ...sumsByUnit(measured(rows)).map(formatMeasured)]
+      const widest = Math.max(0, ...uniqueValues(texts).map((text) => measureText(text, bold)))
+      return [[column, Math.ceil(Math.min(MAX_WIDTH, widest + CELL_ROOM))] as const]
     }),
   )
 }

@@ -2,6 +2,7 @@ import { type RefObject, useLayoutEffect, useMemo, useState } from 'react'
 import { useSidePanel } from '../panels/side-panel/side-panel-context'
 import { fittedWidth, fontOf, widthOfDates, widthsOfNumbers } from './column-fit'
 import { columnWidths, type MarkupColumn } from './columns'
+import type { ListLine } from './list-lines'
 import type { MarkupRow } from './markup-rows'
 import { markupListView, setListView, type ViewMode } from './view-state'
 
@@ -10,6 +11,7 @@ const SCROLLBAR = 10
 interface ColumnSizesOptions {
   readonly columns: readonly MarkupColumn[]
   readonly rows: readonly MarkupRow[]
+  readonly lines: readonly ListLine[]
   readonly viewMode: ViewMode
   readonly isCombined: boolean
   readonly table: RefObject<HTMLElement | null>
@@ -18,7 +20,8 @@ interface ColumnSizesOptions {
 }
 
 /** How wide each column is, and what the user does about it */
-export function useColumnSizes({ columns, rows, viewMode, isCombined, table, drawnRows }: ColumnSizesOptions) {
+export function useColumnSizes(options: ColumnSizesOptions) {
+  const { columns, rows, lines, viewMode, isCombined, table, drawnRows } = options
   const view = markupListView.useSelector((state) => state)
   const room = useSidePanel().containerWidth - SCROLLBAR
   const [font, setFont] = useState('')
@@ -26,7 +29,7 @@ export function useColumnSizes({ columns, rows, viewMode, isCombined, table, dra
   useLayoutEffect(() => {
     if (table.current) setFont(fontOf(table.current))
   }, [table, viewMode, view.rowSize])
-  const needed = useMemo(() => widthsOfNumbers(columns, rows, font), [columns, rows, font])
+  const needed = useMemo(() => widthsOfNumbers(columns, rows, lines, font), [columns, rows, lines, font])
   const dateWidth = useMemo(() => widthOfDates(font), [font])
   const widths = useMemo(
     () => columnWidths(columns, view, { viewMode, isCombined, room, needed, dateWidth }),

@@ -68,7 +68,7 @@ export const formatMeasured = ({ value, unit, precision }: Measured): string =>
     : formatDepth(value, unit as UnitId, { unit: unit as UnitId, precision })
 
 /** What is measured in different units can't be added. */
-function sumsByUnit(measured: readonly (Measured | undefined)[]): readonly Measured[] {
+export function sumsByUnit(measured: readonly (Measured | undefined)[]): readonly Measured[] {
   const sums = new Map<string, Measured>()
   for (const each of measured) {
     if (!each?.value) continue

@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { normalizeAnnotation } from '@/annotations/records'
 import { mount } from '@/ui/kit/mount'
-import { MARKUP_LIST_COLUMNS } from './columns'
+import { MARKUP_LIST_COLUMNS, type MarkupColumn } from './columns'
 import type { CellContext } from './markup-cells'
 import { type MarkupRow, toMarkupRow } from './markup-rows'
 import { MarkupTable } from './markup-table'
@@ -18,17 +18,18 @@ const row = (id: string, groupId?: string): MarkupRow =>
     layerOf: () => 'General',
   })
 
+const contextWith = (actions: Partial<RowActions>): CellContext => ({
+  actions: actions as RowActions,
+  canEdit: () => true,
+  isAdvanced: false,
+  iconSize: 14,
+  renderLayerMenu: () => null,
+  editColor: () => undefined,
+  editText: () => undefined,
+})
+
 test('the arrow of a group opens it, and the rest of its line selects what is grouped', async () => {
   const select = vi.fn()
-  const context: CellContext = {
-    actions: { select } as Partial<RowActions> as RowActions,
-    canEdit: () => true,
-    isAdvanced: false,
-    iconSize: 14,
-    renderLayerMenu: () => null,
-    editColor: () => undefined,
-    editText: () => undefined,
-  }
   mount(
     <div style={{ width: 400, height: 400 }}>
       <MarkupTable
@@ -39,7 +40,7 @@ test('the arrow of a group opens it, and the rest of its line selects what is gr
         groupBy={undefined}
         isCombined={false}
         selectedIds={new Set()}
-        context={context}
+        context={contextWith({ select })}
       />
     </div>,
   )
@@ -50,4 +51,31 @@ test('the arrow of a group opens it, and the rest of its line selects what is gr
   expect(select).not.toHaveBeenCalled()
   await lines.first().click()
   expect(select).toHaveBeenCalledWith(expect.objectContaining({ id: 'a' }))
+})
+
+test('sums in two units are whole, and columns no wider than what is shown together', async () => {
+  const measured = (id: string, pageNumber: number, value: number, unit: 'mm' | 'm'): MarkupRow => ({
+    ...{ ...row(id), pageNumber },
+    measurements: { length: { value, unit, precision: 2 } },
+  })
+  const list = (groupBy: MarkupColumn) => (
+    <div key={groupBy.id} style={{ width: 400, height: 200 }}>
+      <MarkupTable
+        ref={createRef()}
+        rows={[measured('a', 1, 20_925.6, 'mm'), measured('b', 2, 1234.5, 'm')]}
+        columns={[MARKUP_LIST_COLUMNS.type, MARKUP_LIST_COLUMNS.length]}
+        viewMode="advanced"
+        groupBy={groupBy}
+        isCombined={false}
+        selectedIds={new Set()}
+        context={contextWith({})}
+      />
+    </div>
+  )
+  mount([list(MARKUP_LIST_COLUMNS.author), list(MARKUP_LIST_COLUMNS.page)])
+  const both = page.getByTitle('20,925.60 mm, 1,234.50 m')
+  const alone = page.getByTitle('20,925.60 mm', { exact: true }).last()
+  await expect.poll(() => both.elements().map((sum) => sum.scrollWidth <= sum.clientWidth)).toEqual([true])
+  const widthOf = (sum: Element) => sum.parentElement?.clientWidth ?? 0
+  expect(widthOf(alone.element())).toBeLessThan(widthOf(both.element()))
 })

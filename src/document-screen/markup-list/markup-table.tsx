@@ -190,6 +190,7 @@ export function MarkupTable({
   const { widths, needed, resize, fit, reset } = useColumnSizes({
     columns,
     rows,
+    lines,
     viewMode,
     isCombined,
     table,

@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest'
+import type { UnitId } from '@/annotations/measurement/units'
 import { setCurrentTool } from '@/canvas/toolbox/current-tool'
 import type { PageContentProps } from '@/canvas/viewer/page-content'
-import { dispatch } from '@/core/store/access'
+import { dispatch, getState } from '@/core/store/access'
+import { getPageScale, setPageScales } from '@/documents/store/page-scales'
+import { getDocumentPageIds } from '@/documents/store/pages-slice'
 import { find } from '@/ui/kit/mount'
 import { realInput } from '@/ui/kit/real-input'
 import { usePanKey } from '../document-canvas/pan-key'
@@ -56,4 +59,12 @@ test('whoever moves the view with Space in the middle of a shape goes on with it
   expect(vertices()).toBe(2)
   await realInput.click([600, 400])
   await expect.poll(vertices).toBe(3)
+})
+
+test('a scale that an earlier version read, but that no longer holds, ends when its page is seen', async () => {
+  const { documentKey } = await openBesidePages([{}], () => null, undefined, PageContent)
+  const { documentId } = documentKey
+  const [pageId = ''] = getDocumentPageIds(documentId)(getState())
+  setPageScales([{ id: '1', title: '', factor: 1.12, unit: ' ' as UnitId, precision: 2, documentId, pageId }])
+  await expect.poll(() => getPageScale(getState(), pageId)).toMatchObject({ factor: 1, isImplicit: true })
 })

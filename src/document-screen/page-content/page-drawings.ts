@@ -6,7 +6,7 @@ import { deepEqual } from '@/core/values/deep-equal'
 import { isPdfDocumentKey, type PageKey } from '@/core/values/document-keys'
 import { DocumentHandleContext } from '@/documents/opening/document-handle'
 import { getPageDrawings } from '@/documents/store/page-drawings'
-import { getPageScale, setPageScales } from '@/documents/store/page-scales'
+import { defaultIdentityScale, getPageScale, setPageScales } from '@/documents/store/page-scales'
 import { changePageHere } from '@/documents/store/pages-slice'
 import { sdkGetPageDrawings } from '@/documents/worker/pdf-worker-client'
 
@@ -15,7 +15,7 @@ const isMisread = (known: MeasurementScale, found: MeasurementScale) =>
   known.unit !== found.unit &&
   (isUnitless(known.unit) || Math.abs(applyToNumber(known, 1) / applyToNumber(found, 1) - 1) < 0.01)
 
-/** What an earlier version took for a detail follows the page then. */
+/** Tells that the page was read: what an earlier version took for a detail there follows the page. */
 const NO_DRAWINGS: PageDrawings = { drawings: [] }
 
 /** Whoever measures on the page needs to know which drawings there have scales of their own. */
@@ -33,7 +33,10 @@ export function usePageDrawings(pageKey: PageKey, pageIndex: number): void {
         changePageHere(documentId, pageId, { scaledDrawings: drawings })
       const main = found.drawings.find(({ scale }) => !scale.isOfDetail)?.scale
       const known = getPageScale(getState(), pageId)
-      if (known && !known.isChosen && main && isMisread(known, main)) setPageScales([{ ...main, documentId, pageId }])
+      if (!known || known.isChosen) return
+      if (main && isMisread(known, main)) setPageScales([{ ...main, documentId, pageId }])
+      // Only files measure without a unit, and this one says no scale that still holds.
+      if (!main && isUnitless(known.unit)) setPageScales([{ ...defaultIdentityScale(getState()), documentId, pageId }])
     }
     find().catch((failure) => console.warn('Reading the scales of a page failed', failure))
   }, [unit, document, documentId, pageId, pageIndex])

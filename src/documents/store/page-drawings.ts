@@ -7,7 +7,7 @@ import { rectCenter } from '@/core/geometry/rectangles'
 import type { RootState } from '@/core/store/root-state'
 import { getPageById } from './pages-slice'
 
-/** Of pages with drawings that have scales of their own */
+/** Those of a page where some have scales of their own, else an empty list; undefined until they are read */
 export const getPageDrawings = (state: RootState, pageId = ''): PageDrawings | undefined =>
   getPageById(pageId)(state)?.scaledDrawings
 

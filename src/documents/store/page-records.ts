@@ -44,8 +44,8 @@ export interface PageRecord {
   readonly extendedBackground?: PageBackground
   readonly dimensions?: PageDimensions
   /**
-   * Where some have scales of their own. Who measures right after opening the document needs them at once. The `drawings`
-   * that earlier versions stored can't be told apart.
+   * Where some have scales of their own; an empty list once the page was seen to have none. Who measures right after opening
+   * the document needs them at once. The `drawings` that earlier versions stored can't be told apart.
    */
   readonly scaledDrawings?: PageDrawings | undefined
   /** In degrees: 0, 90, 180 or 270. */

@@ -22,7 +22,7 @@ import {
   setPendingScaleFor,
   toApiCalibration,
 } from './page-scales'
-import { setDocumentPages } from './pages-slice'
+import { changePageHere, setDocumentPages } from './pages-slice'
 
 const scale: PageScale = {
   id: 'own',
@@ -73,6 +73,18 @@ test('what a file has measured keeps its own scale until a user chooses one for 
   setPageScales([{ ...scale, isChosen: true }])
   expect(getAnnotationScale(measured).factor).toBe(50)
   expect(getAnnotationScale({ ...measured, scale: { ...measured.scale, isOfDetail: true } }).factor).toBe(100)
+})
+
+test('what an earlier version took for a detail follows its page once that is found to have none', () => {
+  const measured = { pageId: 'plan', scale: { ...scale, id: 'drawing 1', factor: 7, isOfDetail: true } }
+  const factor = () => getAnnotationScale(measured).factor
+  setDocumentPages('d', [{ id: 'plan', index: 0 }])
+  setPageScales([{ ...scale, pageId: 'plan' }])
+  expect(factor()).toBe(7)
+  changePageHere('d', 'plan', { scaledDrawings: { drawings: [] } })
+  expect(factor()).toBe(50)
+  setPageScales([{ ...scale, pageId: 'plan', factor: 100, isChosen: true }])
+  expect(factor()).toBe(100)
 })
 
 test.each<[string, Partial<ScaleChoice>, object]>([

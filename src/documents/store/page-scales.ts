@@ -41,6 +41,7 @@ import {
   restoreData,
   takeDataFromDocument,
 } from './documents-slice'
+import { getPageDrawings } from './page-drawings'
 import { deletePages, documentsPagesSlice, getDocumentPageIds, getPageById } from './pages-slice'
 
 type ById<T> = Readonly<Record<string, T>>
@@ -168,7 +169,7 @@ const withSheet = memoizePairs((scale: PageScale, { drawings }: PageDrawings) =>
 /** The page's scale with what it means for each drawing there. Where those weren't known when it was chosen, they are now. */
 export function getSheetScale(state: RootState, pageId: string | undefined): PageScale | undefined {
   const scale = getPageScale(state, pageId)
-  const drawings = pageId ? getPageById(pageId)(state)?.scaledDrawings : undefined
+  const drawings = getPageDrawings(state, pageId)
   return scale?.isChosen && !scale.sheet?.given && drawings ? withSheet(scale, drawings) : scale
 }
 
@@ -189,11 +190,11 @@ export function scaleOfMeasurement(state: RootState, { pageId, scaleId, scale }:
     return resolveScale(state, { pageId }, scaleId)
   }
   if (!scale.isOfDetail) return inUnitsOfPage(state, pageId, scale)
+  const { drawings } = getPageDrawings(state, pageId) ?? {}
+  // An earlier version took for details what are none.
+  if (drawings?.length === 0) return resolveScale(state, { pageId }, scaleId)
   const sheet = getSheetScale(state, pageId)
-  const known = pageId ? getPageById(pageId)(state)?.scaledDrawings : undefined
-  if (known?.drawings.length === 0) return resolveScale(state, { pageId }, scaleId)
-  const drawings = known?.drawings ?? []
-  const drawn = findMeasured(drawings, scale)?.scale ?? scale
+  const drawn = findMeasured(drawings ?? [], scale)?.scale ?? scale
   return inUnitsOfPage(state, pageId, (sheet && scaleOfDrawing(sheet, drawn)) ?? drawn)
 }
 
