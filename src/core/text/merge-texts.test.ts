@@ -19,6 +19,8 @@ test.each([
   ['they end a sentence where I go on', 'Plan', 'Plan east', 'Plan, too', 'Plan, too east', []],
   ['I go on where they end a sentence', 'Plan', 'Plan, too', 'Plan east', 'Plan east, too', []],
   ['I write all anew, they added a word', 'Plan east', 'Site', 'Plan west east', 'Site', ['west']],
+  ['they take away the room behind which I go on', 'Old plan ', 'Old plan east', 'Older plan', 'Older plan east', []],
+  ['I write all anew, they go on in a new line', 'Plan\n', 'Site', 'Plan\neast', 'Site\neast', []],
   ['a line each', 'a\nb\nc', 'a!\nb\nc', 'a\nb\nc?', 'a!\nb\nc?', []],
   ['I take back my line, they wrote one like it', 'To do\nA 1\nB 1', 'To do\nA 1', 'To do\nB 1\nC 1', 'To do\nC 1', []],
   ['I add a line, they change those before it', 'A 2\nB 2', 'A 2\nB 2\nC 2', 'A 1\nB 1', 'A 1\nB 1\nC 2', []],

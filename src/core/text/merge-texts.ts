@@ -107,7 +107,10 @@ function joinBeside(
     if (start < at) return undefined
     const written = words.join('')
     text += base.slice(at, start).join('')
-    if (start === added && end === start && !/\s$/.test(text) && !/^[\s\p{Po}\p{Pe}]/u.test(written)) text += ' '
+    // Two additions at one place, or somebody has taken away the room behind which the other one was writing
+    const room = start === added ? ' ' : (base[start - 1] ?? '')
+    const isBeside = start === at && end === start && !/\s$/.test(text) && !/^[\s\p{Po}\p{Pe}]/u.test(written)
+    if (isBeside && !room.trim()) text += room
     text += written
     at = end
     added = start === end ? start : -1

@@ -67,6 +67,17 @@ function useOwnMarkupFilters({ documentId }: DocumentKey): void {
   useEffect(() => () => void resetFilters(), [documentId])
 }
 
+/** Along a toolbar, the swipe by which people go back elsewhere would lead out of the document. */
+function useSwipesWithin(): void {
+  useEffect(() => {
+    const { style } = document.documentElement
+    style.overscrollBehaviorX = 'none'
+    return () => {
+      style.overscrollBehaviorX = ''
+    }
+  }, [])
+}
+
 interface DocumentPageProps {
   readonly documentKey: DocumentKey
   /** What is drawn on a document before that might belong to an older version of it. */
@@ -79,6 +90,7 @@ export function DocumentPage({ isResolved = true, ...props }: DocumentPageProps)
   useDocumentData(props.documentKey)
   useWindowTitle(props.documentKey)
   useOwnMarkupFilters(props.documentKey)
+  useSwipesWithin()
   useToolRights(props.documentKey)
   usePanKey()
   usePenEraser()

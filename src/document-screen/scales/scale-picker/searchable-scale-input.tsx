@@ -60,6 +60,7 @@ export function SearchableScaleInput({
     onSelectScale(option.scale)
   }
   const found = filterComboboxOptions({ options, searchValue: search, value }) as readonly ScaleOption[]
+  const isInVain = filterComboboxOptions({ options, searchValue: search }).length === 0
   // In the order of what was found, for Enter takes the first: the chosen one, which stays in the list, comes last.
   const groups = groupedBy(found, ({ category }) => category)
 
@@ -67,7 +68,7 @@ export function SearchableScaleInput({
     <Combobox.Root value={value} onValueChange={choose} search={search} setSearchValue={setSearch}>
       <Combobox.Trigger aria-label="Scale" placeholder="Select a scale" outline ghost {...trigger} />
       <Select.Content withPadding={false} sideOffset={sideOffset}>
-        <Combobox.Search placeholder="Search scales" />
+        <Combobox.Search placeholder="Search scales" isInVain={isInVain} />
         <Combobox.List className="max-h-80">
           {[...groups].map(([category, members]) => (
             <Select.Group key={category}>
@@ -80,7 +81,7 @@ export function SearchableScaleInput({
             </Select.Group>
           ))}
         </Combobox.List>
-        {found.length === 0 && (
+        {isInVain && (
           <p role="status" className="px-3 pb-2 text-sm text-fore-200">
             Nothing found
           </p>

@@ -99,9 +99,11 @@ function swallow(event: SyntheticEvent): void {
 interface SearchProps extends ComponentProps<'div'> {
   placeholder?: string
   padded?: boolean
+  /** Nothing was found: Enter doesn't take what the list still shows. */
+  isInVain?: boolean
 }
 
-function Search({ placeholder = 'Search options', padded = true, className, ...rest }: SearchProps) {
+function Search({ placeholder = 'Search options', padded = true, isInVain, className, ...rest }: SearchProps) {
   return (
     <div
       className={cx('border-fore-500 flex shrink-0 items-center gap-2 border-b', padded && 'min-h-10 p-2', className)}
@@ -110,6 +112,7 @@ function Search({ placeholder = 'Search options', padded = true, className, ...r
       <QlIcon icon={ICON_DEFINITIONS.search} className="text-fore-300 shrink-0" />
       <SearchField
         autoSelect="always"
+        getAutoSelectId={() => (isInVain ? null : undefined)}
         aria-label={placeholder}
         placeholder={placeholder}
         className="w-0 grow bg-transparent text-sm outline-none"
