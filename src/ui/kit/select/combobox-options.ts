@@ -14,8 +14,8 @@ function defaultComboboxFilter<Option extends ComboboxOption>(
   options: readonly Option[],
   searchValue: string,
 ): Option[] {
-  return options.filter(({ label, searchText }) =>
-    [label, searchText].some((text) => includesIgnoringSpaces({ string: text, substring: searchValue })),
+  return options.filter(({ id, label, searchText }) =>
+    [id, label, searchText].some((text) => includesIgnoringSpaces({ string: text, substring: searchValue })),
   )
 }
 
