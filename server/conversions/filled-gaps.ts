@@ -4,6 +4,7 @@ import type { EnginePage } from '@/engine/page'
 import { writtenTextOf } from '@/engine/written-texts'
 import type { LineLetter, TextLine } from '@/pdf-worker/text-lines'
 import { areLevel } from './figure-rows'
+import type { RowPart } from './table-rows'
 import { type SeenLine, seeLine } from './tick-boxes'
 import { placeOf } from './written-texts'
 
@@ -22,14 +23,14 @@ function writeInto([first, ...others]: readonly LineLetter[], text: string): Lin
  * "I, ______, live in ______": what was filled in or written above such gaps belongs to their sentence, and is taken off the
  * page.
  */
-export function fillGaps(lines: readonly TextLine[], page: EnginePage): readonly TextLine[] {
+export function fillGaps(lines: readonly TextLine[], page: EnginePage): readonly RowPart[] {
   const texts = page.annotations.flatMap((annotation) => {
     const text = writtenTextOf(annotation).replace(/\s+/g, ' ').trim()
     return text ? [{ annotation, text, box: placeOf(annotation, page) }] : []
   })
   if (!texts.length) return lines
   const filled = new Set<PdfDictionary>()
-  const fill = ({ line, places }: SeenLine): TextLine => {
+  const fill = ({ line, places }: SeenLine): RowPart => {
     const words = line.letters.map(({ text }) => text.charAt(0)).join('')
     let end = 0
     const letters = [...words.matchAll(GAP)].flatMap(({ index, 0: { length } }) => {
@@ -46,7 +47,8 @@ export function fillGaps(lines: readonly TextLine[], page: EnginePage): readonly
       const text = answers.sort((a, b) => a.box.left - b.box.left).map((answer) => answer.text)
       return [...before, ...writeInto(line.letters.slice(index, end), text.join(' '))]
     })
-    return end > 0 ? { ...line, letters: [...letters, ...line.letters.slice(end)] } : line
+    const others = line.letters.slice(end)
+    return end > 0 ? { ...line, letters: [...letters, ...others], isAnswered: others.length === 0 } : line
   }
   const written = lines.map((line) => {
     const [seen] = line.letters.some(({ text }) => text === '_') ? seeLine(line, page) : []

@@ -120,6 +120,13 @@ it.each([
   ['takes the place of the line for it', '106 698 200 .5 re f', write(72, 700, 'Name:'), [[106, 698]], ['Name:\tA']],
   ['belongs to its sentence', '', write(72, 700, 'I, ________, agree.'), [[80, 698]], ['I, A, agree.']],
   [
+    'ends its question',
+    '',
+    `${write(72, 700, 'Name of the child: ________')} ${write(72, 686, 'Your own: ________')}`,
+    [[180, 698]],
+    ['Name of the child: A', 'Your own: ________'],
+  ],
+  [
     'stays in its row beneath the headings',
     '',
     `${write(72, 700, 'Hours')} ${write(200, 700, 'Rate')}`,

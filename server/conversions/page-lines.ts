@@ -49,6 +49,7 @@ function toLine(line: RowPart, page: EnginePage, evenFonts: ReadonlySet<string>)
     isUpright,
     typed: typed && { runs: toRuns(typed), pitch },
     blanks: [],
+    ...(line.isAnswered && { isAnswered: true }),
   }
 }
 
