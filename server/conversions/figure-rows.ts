@@ -3,7 +3,7 @@ import type { Line } from './paragraphs'
 
 type ViewRect = EdgeRect<'view'>
 
-const areLevel = (a: ViewRect, b: ViewRect) =>
+export const areLevel = (a: ViewRect, b: ViewRect) =>
   Math.min(a.bottom, b.bottom) - Math.max(a.top, b.top) > Math.min(rectHeight(a), rectHeight(b)) / 2
 
 const isOnlyIn = (text: ViewRect, own: ViewRect, other: ViewRect) => {

@@ -114,6 +114,40 @@ it('what was filled into a form or written on it stands behind its question', as
   ])
 })
 
+const PROSE = `${write(72, 700, 'Whoever wants to be a member shall write')} ${write(72, 686, 'to the board.')}`
+
+it.each([
+  ['takes the place of the line for it', '106 698 200 .5 re f', write(72, 700, 'Name:'), [[106, 698]], ['Name:\tA']],
+  ['belongs to its sentence', '', write(72, 700, 'I, ________, agree.'), [[80, 698]], ['I, A, agree.']],
+  [
+    'ends its question',
+    '',
+    `${write(72, 700, 'Name of the child: ________')} ${write(72, 686, 'Your own: ________')}`,
+    [[180, 698]],
+    ['Name of the child: A', 'Your own: ________'],
+  ],
+  [
+    'stays in its row beneath the headings',
+    '',
+    `${write(72, 700, 'Hours')} ${write(200, 700, 'Rate')}`,
+    [
+      [72, 680],
+      [200, 680.5],
+    ],
+    ['Hours\tRate', 'A\tA'],
+  ],
+  [
+    'parts no text beside it',
+    '',
+    `${PROSE} ${write(400, 716, 'Number')}`,
+    [[400, 696]],
+    ['Whoever wants to be a member shall write to the board.', 'Number', 'A'],
+  ],
+])('what was filled in %s', async (_name, drawn, text, places, blocks) => {
+  const fields = places.map(([x = 0, y = 0]) => `<</Subtype/Widget/FT/Tx/V(A)/Rect[${x} ${y} ${x + 90} ${y + 16}]>>`)
+  expect(await read(`${drawn} BT ${text} ET`, `/Annots[${fields.join('')}]`)).toEqual(blocks)
+})
+
 it('the signs of a list stand before its items', async () => {
   const items = `${write(90, 700, 'The first one')} ${write(90, 640, 'Another one')}`
   const signs = `${write(72, 700, '1.')} ${write(72, 640, '2.')}`

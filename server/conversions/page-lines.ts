@@ -14,6 +14,7 @@ import type { TextLine } from '@/pdf-worker/text-lines'
 import { findEvenFonts, joinTyped, readTyped } from './code-lines'
 import { readSegments } from './drawn-boxes'
 import { type Parted, partFigures } from './figures'
+import { fillGaps } from './filled-gaps'
 import { type Line, type TextRun, textOf } from './paragraphs'
 import { readSymbols } from './symbols'
 import { partEntries, partRows, type RowPart } from './table-rows'
@@ -48,6 +49,7 @@ function toLine(line: RowPart, page: EnginePage, evenFonts: ReadonlySet<string>)
     isUpright,
     typed: typed && { runs: toRuns(typed), pitch },
     blanks: [],
+    ...(line.isAnswered && { isAnswered: true }),
   }
 }
 
@@ -63,11 +65,15 @@ const isBeside = (row: Line, line: Line) =>
   line.box.left > row.box.right - (hasBlanks(row, line) ? TOUCHING : 0)
 
 const PRICE = /^(\p{Sc} ?)?\d[\d.,’' ]*[.,](\d\d|[-–])( ?(\p{Sc}|EUR|CHF))?$/u
+/** No number of a chapter, which has its title behind it */
+const isPrice = (line: Line, next: Line | undefined) =>
+  PRICE.test(textOf(line)) && !(next && isBeside(line, next) && /\p{L}/u.test(textOf(next)))
+
 /** Mostly the last one. But prices stand beside the first line of a cell, and are drawn after all of it. */
-function findRow(rows: readonly Line[], line: Line): Line | undefined {
+function findRow(rows: readonly Line[], line: Line, next: Line | undefined): Line | undefined {
   const last = rows.at(-1)
   if (last && isBeside(last, line)) return last
-  if (!PRICE.test(textOf(line))) return undefined
+  if (!isPrice(line, next)) return undefined
   const index = rows.findLastIndex((row) => isBeside(row, line) && /\p{L}{3}/u.test(textOf(row)))
   // Else it may stand beside the middle of a paragraph.
   const isInTable = (rows[index - 1]?.cells.length ?? 0) > 1
@@ -77,8 +83,8 @@ function findRow(rows: readonly Line[], line: Line): Line | undefined {
 /** Cells of a table and what stands at the other end of a line */
 export function joinRows(lines: readonly Line[]): Line[] {
   const rows: Line[] = []
-  for (const line of lines) {
-    const row = findRow(rows, line)
+  for (const [index, line] of lines.entries()) {
+    const row = findRow(rows, line, lines[index + 1])
     if (row) {
       const hasBlank = hasBlanks(row, line)
       const isBlankInSentence = hasBlank && line.box.left - row.box.right < line.size
@@ -104,7 +110,7 @@ export function readPageLines(page: EnginePage, withFigures: boolean): Parted {
   const strokes = takeStrokes(page)
   const segments = withFigures ? readSegments(page) : []
   const { lines: printed, boxes } = addTickBoxes(readLinesAndRows(page), segments, page)
-  const read = tickByPen(printed, strokes, page)
+  const read = fillGaps(tickByPen(printed, strokes, page), page)
   const rules = findRules(segments)
   const evenFonts = findEvenFonts(read)
   const all = partRows(partEntries(partCaptions(read.map(readSymbols), rules, page)))

@@ -29,6 +29,7 @@ export interface Line {
   readonly isCode?: boolean
   /** Filled into a form: no part of its text */
   readonly isWritten?: boolean
+  readonly isAnswered?: boolean
 }
 
 export const isRightToLeft = (text: string): boolean => paragraphDirection([...text].map(runBidiClass)) === 'rtl'
@@ -61,7 +62,7 @@ const isProse = (line: Line) => rectWidth(line.box) > 20 * line.size
 /** "Name: ________" in a form, unless the sentence goes on behind it */
 const isField = (above: Line, line: Line) =>
   above.blanks.at(-1)?.right === above.box.right ||
-  (/([_＿]{3}|\.{4})$/.test(textOf(above)) && !/^\p{Ll}/u.test(textOf(line)))
+  ((above.isAnswered || /([_＿]{3}|\.{4})$/.test(textOf(above))) && !/^\p{Ll}/u.test(textOf(line)))
 
 /** Beneath a text, for a signature */
 const isToSign = (line: Line) => line.blanks.length > 0 && /^[_\s]+$/.test(textOf(line))

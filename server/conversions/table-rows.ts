@@ -14,6 +14,8 @@ export interface Cell {
 /** A line, or one part of a row */
 export interface RowPart extends TextLine {
   readonly isLed?: boolean
+  /** It ends where somebody has answered. */
+  readonly isAnswered?: boolean
 }
 
 /** "•", "☐", "1.", "b)" */

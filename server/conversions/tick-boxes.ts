@@ -9,21 +9,22 @@ import {
   rectWidth,
 } from '@/core/geometry/rectangles'
 import type { PdfDictionary } from '@/engine/objects/values'
-import { type EnginePage, toBox } from '@/engine/page'
+import type { EnginePage } from '@/engine/page'
 import { mayTick } from '@/engine/written-texts'
 import type { LineLetter, TextLine } from '@/pdf-worker/text-lines'
 import { type DrawnBox, findDrawnBoxes, readSigns, type Segment } from './drawn-boxes'
 import { type Line, textOf } from './paragraphs'
+import { placeOf } from './written-texts'
 
 type ViewRect = EdgeRect<'view'>
 
 /** A line of text that stands upright, and where its letters are seen */
-interface SeenLine {
+export interface SeenLine {
   readonly line: TextLine
   readonly places: readonly ViewRect[]
 }
 
-function seeLine(line: TextLine, page: EnginePage): SeenLine[] {
+export function seeLine(line: TextLine, page: EnginePage): SeenLine[] {
   const matrix = multiplyMatrices(line.matrix, page.view().matrix)
   if (matrix[0] < 0.99) return []
   const place = (x: number, y: number) => transformXY<'view'>(x, y, matrix)
@@ -144,21 +145,12 @@ export function tickByPen(
   page: EnginePage,
 ): readonly TextLine[] {
   if (!strokes.length) return lines
-  const { matrix } = page.view()
-  const places = new Map(
-    strokes.map((stroke) => {
-      const { left = 0, top = 0, right = 0, bottom = 0 } = toBox(stroke.numbers('Rect')) ?? {}
-      return [
-        stroke,
-        boundsOfPoints([transformXY<'view'>(left, top, matrix), transformXY<'view'>(right, bottom, matrix)]),
-      ]
-    }),
-  )
+  const places = strokes.map((stroke) => ({ stroke, box: placeOf(stroke, page) }))
   const ticks = new Set<PdfDictionary>()
   const tick = (letter: LineLetter, place: ViewRect | undefined): LineLetter => {
     if (!place || !OPEN_BOX.test(letter.text)) return letter
-    const found = strokes.filter((stroke) => rectsOverlap(places.get(stroke) ?? place, place))
-    for (const stroke of found) ticks.add(stroke)
+    const found = places.filter(({ box }) => rectsOverlap(box, place))
+    for (const { stroke } of found) ticks.add(stroke)
     return found.length > 0 ? { ...letter, text: '☒' } : letter
   }
   const ticked = lines.map((line) => {

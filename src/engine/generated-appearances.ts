@@ -135,10 +135,13 @@ function toForm({ document }: EnginePage, annotation: PdfDictionary, operators: 
   )
 }
 
-/** The field's own entry, or that of the fields above it. */
-export function fieldType(field: PdfDictionary | undefined, depth = 0): string | undefined {
-  return field && depth < 50 ? (field.name('FT') ?? fieldType(field.dictionary('Parent'), depth + 1)) : undefined
+/** The field itself, or the one above it that has such an entry for it. Damaged files have fields that belong to themselves. */
+export function ownerOf(field: PdfDictionary | undefined, key: string, depth = 0): PdfDictionary | undefined {
+  if (!field || field.has(key)) return field
+  return depth < 50 ? ownerOf(field.dictionary('Parent'), key, depth + 1) : undefined
 }
+
+export const fieldType = (field: PdfDictionary): string | undefined => ownerOf(field, 'FT')?.name('FT')
 
 /**
  * Some programs leave it to the viewer to draw their annotations. Before these become part of the page they need a look

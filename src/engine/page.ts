@@ -50,6 +50,10 @@ export type AnnotationFlag = keyof typeof ANNOTATION_FLAGS
 export const hasAnnotationFlag = (annotation: PdfDictionary, flag: AnnotationFlag): boolean =>
   ((annotation.number('F') ?? 0) & ANNOTATION_FLAGS[flag]) !== 0
 
+/** Nothing of it is seen on the screen. */
+export const isHidden = (annotation: PdfDictionary): boolean =>
+  hasAnnotationFlag(annotation, 'hidden') || hasAnnotationFlag(annotation, 'noView')
+
 /** Streams that open the wrapping of a page's own drawing, which is needed once. */
 const wrappers = new WeakSet<PdfDictionary>()
 
@@ -191,8 +195,7 @@ export class EnginePage {
   flatten(annotations: readonly PdfDictionary[]) {
     const looks = annotations.flatMap((annotation) => {
       const appearance = normalAppearance(annotation)
-      const isHidden = hasAnnotationFlag(annotation, 'hidden') || hasAnnotationFlag(annotation, 'noView')
-      const placement = appearance && !isHidden ? this.placementOf(annotation, appearance) : undefined
+      const placement = appearance && !isHidden(annotation) ? this.placementOf(annotation, appearance) : undefined
       return appearance && placement ? [{ appearance, placement, layer: annotation.dictionary('OC') }] : []
     })
     if (looks.length) {

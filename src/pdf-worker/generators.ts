@@ -6,7 +6,6 @@ import { ContentBuilder } from '@/engine/content-builder'
 import type { OutlineItem } from '@/engine/destinations'
 import { readOutline, writeOutline } from '@/engine/destinations'
 import { EngineDocument } from '@/engine/document'
-import { drawBareAnnotations } from '@/engine/generated-appearances'
 import type { ObjectStore } from '@/engine/objects/object-store'
 import type { PdfDictionary } from '@/engine/objects/values'
 import type { EnginePage } from '@/engine/page'
@@ -198,31 +197,24 @@ function keepLinks(page: EnginePage, links: readonly PdfDictionary[]): void {
     // Archive copies are made without what isn't printed.
     link.set('F', (link.number('F') ?? 0) | PRINTED)
   }
-  page.annotations = links
+  page.annotations = [...links, ...page.annotations]
 }
 
-/** Makes every annotation part of its page's drawing, or all but written texts. */
+const isWritten = (annotation: PdfDictionary) => writtenTextOf(annotation) !== '' || mayTick(annotation)
+
+/** Makes every annotation part of its page's drawing, or all but what was written by hand or keys. */
 export const createDocumentFromFlattening = ({ keepsTexts = false, ...input }: FlatteningOptions): Promise<File> =>
   reworkFile(input, async (document) => {
     const linked = document.pages.map((page) => ({
       page,
       links: page.annotations.filter((annotation) => annotation.name('Subtype') === 'Link'),
     }))
-    const written = new Map<EnginePage, readonly PdfDictionary[]>()
     for (const [index, { page }] of linked.entries()) {
       reportProgress(index / document.pageCount)
-      // What is kept may become part of the page later, by its looks.
-      if (keepsTexts) await drawBareAnnotations(page)
-      const texts = keepsTexts
-        ? page.annotations.filter((annotation) => writtenTextOf(annotation) || mayTick(annotation))
-        : []
-      page.annotations = page.annotations.filter((annotation) => !texts.includes(annotation))
-      await flattenPage(page)
-      written.set(page, texts)
+      await flattenPage(page, keepsTexts ? isWritten : undefined)
     }
     // Only now, for pages may have links in common.
     for (const { page, links } of linked) keepLinks(page, links)
-    for (const [page, texts] of written) page.annotations = [...page.annotations, ...texts]
     document.objects.catalog.remove('AcroForm')
   })
 

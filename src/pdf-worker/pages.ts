@@ -156,10 +156,10 @@ export function prepareDocument(document: EngineDocument) {
   for (let index = 0; index < document.pageCount; index++) nameUnnamedAnnotations(document, index)
 }
 
-/** Makes all annotations part of the page's drawing. */
-export async function flattenPage(page: EnginePage): Promise<void> {
+/** Makes all annotations part of the page's drawing, or all but some. */
+export async function flattenPage(page: EnginePage, isKept = (_annotation: PdfDictionary) => false): Promise<void> {
   await drawBareAnnotations(page)
-  page.flatten(page.annotations)
+  page.flatten(page.annotations.filter((annotation) => !isKept(annotation)))
 }
 
 export async function prepareDocumentForTemplate(

@@ -1,0 +1,59 @@
+import { rectCenter, unionRects } from '@/core/geometry/rectangles'
+import type { PdfDictionary } from '@/engine/objects/values'
+import type { EnginePage } from '@/engine/page'
+import { writtenTextOf } from '@/engine/written-texts'
+import type { LineLetter, TextLine } from '@/pdf-worker/text-lines'
+import { areLevel } from './figure-rows'
+import type { RowPart } from './table-rows'
+import { type SeenLine, seeLine } from './tick-boxes'
+import { placeOf } from './written-texts'
+
+const GAP = /_{3,}/g
+
+/** Where the gap was, and as wide: nothing behind it moves. */
+function writeInto([first, ...others]: readonly LineLetter[], text: string): LineLetter[] {
+  if (!first) return []
+  const letters = [...text]
+  const width = ((others.at(-1) ?? first).end - first.start) / letters.length
+  const start = (index: number) => first.start + index * width
+  return letters.map((letter, index) => ({ ...first, text: letter, start: start(index), end: start(index + 1) }))
+}
+
+/**
+ * "I, ______, live in ______": what was filled in or written above such gaps belongs to their sentence, and is taken off the
+ * page.
+ */
+export function fillGaps(lines: readonly TextLine[], page: EnginePage): readonly RowPart[] {
+  const texts = page.annotations.flatMap((annotation) => {
+    const text = writtenTextOf(annotation).replace(/\s+/g, ' ').trim()
+    return text ? [{ annotation, text, box: placeOf(annotation, page) }] : []
+  })
+  if (!texts.length) return lines
+  const filled = new Set<PdfDictionary>()
+  const fill = ({ line, places }: SeenLine): RowPart => {
+    const words = line.letters.map(({ text }) => text.charAt(0)).join('')
+    let end = 0
+    const letters = [...words.matchAll(GAP)].flatMap(({ index, 0: { length } }) => {
+      const [first, last] = [places[index], places[index + length - 1]]
+      const gap = first && last && unionRects(first, last)
+      const answers = texts.filter(({ box, annotation }) => {
+        const { x } = rectCenter(box)
+        return gap && !filled.has(annotation) && areLevel(box, gap) && x > gap.left && x < gap.right
+      })
+      if (!answers.length) return []
+      for (const { annotation } of answers) filled.add(annotation)
+      const before = line.letters.slice(end, index)
+      end = index + length
+      const text = answers.sort((a, b) => a.box.left - b.box.left).map((answer) => answer.text)
+      return [...before, ...writeInto(line.letters.slice(index, end), text.join(' '))]
+    })
+    const others = line.letters.slice(end)
+    return end > 0 ? { ...line, letters: [...letters, ...others], isAnswered: others.length === 0 } : line
+  }
+  const written = lines.map((line) => {
+    const [seen] = line.letters.some(({ text }) => text === '_') ? seeLine(line, page) : []
+    return seen ? fill(seen) : line
+  })
+  if (filled.size) page.annotations = page.annotations.filter((annotation) => !filled.has(annotation))
+  return written
+}
