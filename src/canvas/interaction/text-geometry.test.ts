@@ -85,17 +85,38 @@ test('a word on a plan is no sentence with those elsewhere on the sheet', () => 
 })
 
 describe('a drag selects', () => {
-  test('a row of what is drawn column by column', () => {
-    const { rects, lines } = layText('Name', 'Town', 'Anna', 'Rome')
+  /** The second half of the lines stands at the right of the first. */
+  function layColumns(...texts: string[]): PageTextResult {
+    const { rects, lines } = layText(...texts)
+    const half = texts.length / 2
     const move = <Place extends Pick<PageTextLine, 'topLeft' | 'bottomRight'>>(place: Place) => {
       const { topLeft: start, bottomRight: end } = place
-      return { ...place, ...box(start.x + 100, start.y - 40, end.x + 100, end.y - 40) }
+      return { ...place, ...box(start.x + 200, start.y - half * 20, end.x + 200, end.y - half * 20) }
     }
-    const table = {
-      rects: rects.map((letter) => (letter.lineIndex < 2 ? letter : move(letter))),
-      lines: lines.map((line, index) => (index < 2 ? line : move(line))),
+    return {
+      rects: rects.map((letter) => (letter.lineIndex < half ? letter : move(letter))),
+      lines: lines.map((line, index) => (index < half ? line : move(line))),
     }
-    expect(words(textSelectionQuads(table, at(5, 5), at(115, 5)))).toEqual(['Name\n', 'An'])
+  }
+
+  test.each([
+    ['a row of what is drawn column by column', ['Name', 'Town', 'Anna', 'Rome'], ['Name\n', 'An']],
+    [
+      'all that is read between narrow columns of text',
+      [
+        'who rents a flat',
+        'has to pay for it',
+        'on the first day',
+        'of each month',
+        'and whoever lets',
+        'it has to mend it',
+        'as soon as it is',
+        'broken or old',
+      ],
+      ['who rents a flat\n', 'has to pay for it\n', 'on the first day\n', 'of each month\n', 'an'],
+    ],
+  ])('%s', (_what, texts, expected) => {
+    expect(words(textSelectionQuads(layColumns(...texts), at(5, 5), at(215, 5)))).toEqual(expected)
   })
 
   test.each<[string, PagePoint, PagePoint, string[] | null]>([

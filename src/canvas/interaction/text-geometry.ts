@@ -1,3 +1,5 @@
+import { memoizeLast } from '@/core/async/calls'
+import type { Radians } from '@/core/geometry/angles'
 import { rotationMatrix, scaleMatrix, transformPoint } from '@/core/geometry/matrices'
 import { type Path, pointsToPath } from '@/core/geometry/path-commands'
 import { type PagePoint, type Point, pointDistance, roundPoint } from '@/core/geometry/points'
@@ -82,9 +84,9 @@ const linesInFront = new WeakMap<PageTextResult, readonly PageTextLine[]>()
 function findLinesInFront(text: PageTextResult): readonly PageTextLine[] {
   const known = linesInFront.get(text)
   if (known) return known
-  const sizes = text.lines.map(sizeOf).sort((a, b) => a - b)
-  const usual = sizes[sizes.length >> 1] ?? 0
-  const isLarge = (line: PageTextLine) => sizeOf(line) > BACKGROUND_SIZE * usual
+  const sizes = new Map(text.lines.map((line) => [line, sizeOf(line)]))
+  const usual = [...sizes.values()].sort((a, b) => a - b)[sizes.size >> 1] ?? 0
+  const isLarge = (line: PageTextLine) => (sizes.get(line) ?? 0) > BACKGROUND_SIZE * usual
   // Maps have thousands of either: most are told apart by their boxes.
   const small = text.lines.filter((line) => !isLarge(line)).map((line) => ({ line, box: quadToRect(line) }))
   const isBehind = (large: PageTextLine) => {
@@ -167,17 +169,26 @@ function touches(quad: Quad, rect: EdgeRect): boolean {
   return quadEdges(quad).some(([a, b]) => sides.some(([c, d]) => segmentsIntersect(a, b, c, d)))
 }
 
+interface PlacedLine {
+  readonly line: PageTextLine
+  readonly box: EdgeRect
+}
+
+/** As whoever reads one of them sees them: nearly all lines of a page are turned alike. */
+const placeLines = memoizeLast((lines: readonly PageTextLine[], angle: Radians): readonly PlacedLine[] => {
+  const toUpright = rotationMatrix(-angle)
+  return lines.map((line) => ({ line, box: quadToRect(transformQuad(line, toUpright)) }))
+})
+
 /**
  * The line whose height the pointer is at, among those of the same column that a drag has passed. Beside a short line, a
  * longer one above may be nearer.
  */
 function lineAtHeight(lines: readonly PageTextLine[], nearest: PageTextLine, at: PagePoint, other: PagePoint) {
   const toUpright = rotationMatrix(-quadAngle(nearest))
-  const boxOf = (line: PageTextLine) => quadToRect(transformQuad(line, toUpright))
-  const column = boxOf(nearest)
+  const column = quadToRect(transformQuad(nearest, toUpright))
   const [{ y }, { y: otherY }] = [transformPoint(at, toUpright), transformPoint(other, toUpright)]
-  const distances = lines.flatMap((line) => {
-    const { left, top, right, bottom } = boxOf(line)
+  const distances = placeLines(lines, quadAngle(nearest)).flatMap(({ line, box: { left, top, right, bottom } }) => {
     const isPassed = top <= Math.max(y, otherY) && bottom >= Math.min(y, otherY)
     if (!isPassed || right < column.left || left > column.right) return []
     return { line, height: Math.abs(y - clamp(y, top, bottom)), distance: distanceToQuad(line, at) }
@@ -185,11 +196,24 @@ function lineAtHeight(lines: readonly PageTextLine[], nearest: PageTextLine, at:
   return distances.toSorted((a, b) => a.height - b.height || a.distance - b.distance)[0]?.line ?? nearest
 }
 
-/** In letters: columns of prose have longer lines than tables and forms. */
-const SHORT = 35
-/** Chinese and Japanese letters are as wide as two others. */
-const lengthOf = (line: PageTextLine) =>
-  Math.max(line.text.length, (2 * pointDistance(line.topLeft, line.topRight)) / heightOf(line))
+/** Lines that are read before and after one of prose stand above and below it. */
+const LINES_AROUND = 3
+const LEAST_FILLED = 0.7
+const SEVERAL_WORDS = /\S\s+\S+\s+\S|[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}]{6}/u
+
+/** Whether lines of several words that fill their column stand around it: those of tables and forms end anywhere. */
+function isProse(lines: readonly PlacedLine[], line: PlacedLine): boolean {
+  const index = lines.indexOf(line)
+  const column = lines
+    .slice(Math.max(0, index - LINES_AROUND), index + LINES_AROUND + 1)
+    .filter(({ box }) => box.left < line.box.right && box.right > line.box.left)
+  const widest = Math.max(...column.map(({ box }) => box.right - box.left))
+  const filled = column.filter(
+    ({ box, line: { text } }) => box.right - box.left > LEAST_FILLED * widest && SEVERAL_WORDS.test(text),
+  )
+  return column.length > LINES_AROUND && filled.length > column.length / 2
+}
+
 /** In heights of a line */
 const LEVEL = 0.3
 const CLOSEST_ROW = 0.9
@@ -199,45 +223,37 @@ const CLOSEST_ROW = 0.9
  * in any order. Whoever pulls from one column of prose into the next one means all that is read in between.
  */
 function rowBetween(text: PageTextResult, a: number, b: number): TextQuad[] | null {
-  const lines = findLinesInFront(text)
-  const lineOf = (index: number) => lines.find(({ startIndex, endIndex }) => startIndex <= index && index <= endIndex)
-  const [first, last] = [lineOf(a), lineOf(b)]
-  if (!first || !last || first === last) return null
-  const toUpright = rotationMatrix(-quadAngle(first))
-  const boxOf = (line: Quad) => quadToRect(transformQuad(line, toUpright))
-  const middleOf = (line: Quad) => (boxOf(line).top + boxOf(line).bottom) / 2
-  const [{ left: start }, { left: end }] = [boxOf(first), boxOf(last)]
-  const [middle, height] = [middleOf(first), heightOf(first)]
-  const row = lines.filter((line) => {
-    const { left } = boxOf(line)
-    const isBetween = left >= Math.min(start, end) && left <= Math.max(start, end)
-    return isBetween && Math.abs(middleOf(line) - middle) < LEVEL * height && quadAngle(line) === quadAngle(first)
-  })
+  const [first, last] = [a, b].map((index) => text.lines[text.rects[index]?.lineIndex ?? -1])
+  if (!first || !last || first === last || quadAngle(first) !== quadAngle(last)) return null
+  const lines = placeLines(findLinesInFront(text), quadAngle(first))
+  const [start, end] = [first, last].map((line) => lines.find((placed) => placed.line === line))
+  if (!start || !end) return null
+  const middleOf = ({ box }: PlacedLine) => (box.top + box.bottom) / 2
+  const unevenness = (line: PlacedLine) => Math.abs(middleOf(line) - middleOf(start)) / heightOf(first)
+  if (unevenness(end) >= LEVEL) return null
+
+  const [left, right, from, to] = start.box.left < end.box.left ? [start, end, a, b] : [end, start, b, a]
+  const between = lines.filter(
+    (line) => line.box.left > left.box.left && line.box.left < right.box.left && unevenness(line) < CLOSEST_ROW,
+  )
   // Fractions and limits reach into the line on which their formula stands.
-  const isFormula = lines.some((line) => {
-    const { left } = boxOf(line)
-    const distance = Math.abs(middleOf(line) - middle) / height
-    return left > Math.min(start, end) && left < Math.max(start, end) && distance >= LEVEL && distance < CLOSEST_ROW
-  })
-  if (isFormula) return null
-  const isTurned = row.some((line) => [...glyphsOf(text, line)].some(([, { level }]) => level % 2 === 1))
-  if (!row.includes(last) || isTurned || row.filter((line) => lengthOf(line) > SHORT).length > 1) return null
-  const [leftmost, rightmost] = start < end ? [a, b] : [b, a]
-  return row
-    .toSorted((one, other) => boxOf(one).left - boxOf(other).left)
-    .flatMap((line) => {
-      const from = Math.max(line.startIndex, line === lineOf(leftmost) ? leftmost : 0)
-      const to = line === lineOf(rightmost) ? rightmost : line.endIndex
-      return from === line.startIndex && to === line.endIndex ? line : partsOfLine(text, line, from, to)
-    })
+  if (between.some((line) => unevenness(line) >= LEVEL)) return null
+  const cells = between.filter(({ line }) => quadAngle(line) === quadAngle(first))
+  const row = [left, ...cells.toSorted((one, other) => one.box.left - other.box.left), right]
+  const isTurned = row.some(({ line }) => [...glyphsOf(text, line)].some(([, { level }]) => level % 2 === 1))
+  if (isTurned || row.filter((line) => isProse(lines, line)).length > 1) return null
+  return row.flatMap((cell) =>
+    quadsOfLine(text, cell.line, cell === left ? from : 0, cell === right ? to : cell.line.endIndex),
+  )
 }
 
 /** One quad for each line from the letter nearest to one point to the letter nearest to the other. */
 export function textSelectionQuads(text: PageTextResult, from: PagePoint, to: PagePoint): readonly TextQuad[] | null {
   const rect = rectFromPoints(from, to)
+  const touchedOf = (lines: readonly PageTextLine[]) => [...lines.entries()].filter(([, line]) => touches(line, rect))
   const front = findLinesInFront(text)
-  const lines = front.some((line) => touches(line, rect)) ? front : text.lines
-  const touched = [...lines.entries()].filter(([, line]) => touches(line, rect))
+  const inFront = touchedOf(front)
+  const [lines, touched] = inFront.length > 0 ? [front, inFront] : [text.lines, touchedOf(text.lines)]
   const glyphAt = (point: PagePoint, other: PagePoint) => {
     const nearest = lines[nearestIndex(touched, point) ?? -1]
     if (!nearest) return null
@@ -253,11 +269,13 @@ export function textSelectionQuads(text: PageTextResult, from: PagePoint, to: Pa
 function quadsBetween(text: PageTextResult, first: number, last: number): TextQuad[] {
   return text.lines
     .filter(({ startIndex, endIndex }) => endIndex >= first && startIndex <= last)
-    .flatMap((line) => {
-      const [start, end] = [Math.max(first, line.startIndex), Math.min(last, line.endIndex)]
-      const isWhole = start === line.startIndex && end === line.endIndex
-      return isWhole ? line : partsOfLine(text, line, start, end)
-    })
+    .flatMap((line) => quadsOfLine(text, line, first, last))
+}
+
+function quadsOfLine(text: PageTextResult, line: PageTextLine, first: number, last: number): readonly TextQuad[] {
+  const [start, end] = [Math.max(first, line.startIndex), Math.min(last, line.endIndex)]
+  const isWhole = start === line.startIndex && end === line.endIndex
+  return isWhole ? [line] : partsOfLine(text, line, start, end)
 }
 
 // ---- joining letters ----

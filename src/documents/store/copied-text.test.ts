@@ -66,6 +66,16 @@ it.each([
     'z     0.00   0.01   0.02\n0.0   0.5000 0.5040 0.5080\n0.1   0.5398 0.5438 0.5478',
     'z\t0.00\t0.01\t0.02\n0.0\t0.5000\t0.5040\t0.5080\n0.1\t0.5398\t0.5438\t0.5478\n',
   ],
+  [
+    'a heading over several columns that stands above one of them',
+    'Item         Year\n      Plan          Actual\nPens         120    2401\nInk            3      90',
+    'Item\tYear\n\tPlan\tActual\nPens\t120\t2401\nInk\t3\t90\n',
+  ],
+  [
+    'prices that were read as one line with the figures before them',
+    'Item  Qty   Price   Left\nPens   120 1.200 €  35 €\nInk    3     45 €    1 €',
+    'Item\tQty\tPrice\tLeft\nPens\t120\t1.200 €\t35 €\nInk\t3\t45 €\t1 €\n',
+  ],
   ['the rows of a price list', 'Bread      2.50\nMilk       1.20', 'Bread\t2.50\nMilk\t1.20\n'],
 ])('copies %s', (_, page, copied) => expect(joinSelectedText(selected(page))).toBe(copied))
 

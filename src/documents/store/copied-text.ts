@@ -98,9 +98,13 @@ function isOverFigures(heading: Column, figures: Column, rows: readonly Row[]): 
   // Headings over both
   const single = rows.map((row) => row.filter((cell) => !(overlap(cell, heading) && overlap(cell, figures))))
   const cellsIn = (column: Column) => single.map((row) => row.filter((cell) => overlap(cell, column)))
-  const [above, below] = [cellsIn(heading), cellsIn(figures)]
-  const areParted = above.findLastIndex((cells) => cells.length > 0) < below.findIndex((cells) => cells.length > 0)
-  return areParted && !above.flat().some(hasFigures) && below.flat().every(hasFigures)
+  const [above, beside] = [cellsIn(heading), cellsIn(figures)]
+  const isFilled = (cells: Row) => cells.length > 0
+  const start = Math.max(0, above.findIndex(isFilled))
+  // A heading over several columns may stand above one of them only.
+  const [higher, below] = [beside.slice(0, start), beside.slice(start)]
+  const areParted = above.findLastIndex(isFilled) < start + below.findIndex(isFilled)
+  return areParted && ![...above, ...higher].flat().some(hasFigures) && below.flat().every(hasFigures)
 }
 
 function joinHeadings(columns: readonly Column[], rows: readonly Row[]): Column[] {
@@ -140,11 +144,13 @@ const withoutNumbers = (row: readonly string[]) =>
 const areShared = (columns: readonly Column[], rows: readonly Row[]) =>
   isMost(columns, (column) => rows.filter((row) => row.some((cell) => overlap(cell, column))).length > 1)
 
-const FIGURES = /^[^\p{L}\s]*\d[^\p{L}\s]*( [^\p{L}\s]*\d[^\p{L}\s]*)+$/u
+const FIGURES = /^[^\p{L}\s]*\d[^\p{L}\s]*( [^\p{L}\s]*\d[^\p{L}\s]*| [%\p{Sc}])+$/u
+/** "€" and "%" may stand apart, but belong to the figure before them. */
+const BETWEEN_FIGURES = / (?![%\p{Sc}](?: |$))/u
 /** Those of narrow columns are read as one line. */
 function figuresOf(cell: Cell): readonly string[] {
   const text = textOf(cell)
-  return FIGURES.test(text) ? text.split(' ') : [text]
+  return FIGURES.test(text) ? text.split(BETWEEN_FIGURES) : [text]
 }
 
 /** What else stands side by side: prose in columns, formulas, contents, headings, and the blanks of a form */
@@ -179,8 +185,11 @@ function partWords(cell: Cell, columns: readonly Column[], above: readonly Row[]
   const text = textOf(cell)
   const covered = columns.filter((column) => overlap(cell, column))
   if (covered.length < 2) return [text]
+  if (FIGURES.test(text)) {
+    const figures = figuresOf(cell)
+    return figures.length === covered.length ? figures : undefined
+  }
   const words = text.split(' ')
-  if (FIGURES.test(text)) return words.length === covered.length ? words : undefined
   // Before any cells stand side by side there, it is their common heading.
   const isHeading = !above.some((row) => row.filter((other) => overlap(cell, other)).length > 1)
   return words.length === covered.length && !isHeading && areInColumns(words, cell, covered) ? words : [text]
