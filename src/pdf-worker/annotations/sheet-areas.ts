@@ -4,6 +4,7 @@
 import { largestOf } from '@/annotations/measurement/sheet-scales'
 import { isUnitless, pspToUnit, type UnitId } from '@/annotations/measurement/units'
 import { type EdgeRect, pageBoxToRect, rectCenter, rectContainsPoint, rectSize } from '@/core/geometry/rectangles'
+import { deepEqual } from '@/core/values/deep-equal'
 import type { PdfDictionary } from '@/engine/objects/values'
 import type { EnginePage } from '@/engine/page'
 import { normalizeRect } from '../pdf-objects'
@@ -23,8 +24,8 @@ const SHEET_UNITS = ['mm', 'in'] as const
 const DRAWN_UNITS = [...SHEET_UNITS, 'cm', 'm', 'ft'] as const
 
 const TRUE_SIZE = 1.001
-/** Sheets for A1 are still printed on A3, but hardly smaller. */
-const FITTED = 2.5
+/** Beyond that, paper in inches and drawings in centimetres look alike. */
+const FITTED = 2.2
 
 /** The unit in which an area is paper: at its own size, or at most so many times larger or smaller */
 const unitOfPaper = ({ unitless = 0 }: PageArea, times: number) =>
@@ -62,6 +63,14 @@ function isMadeSmaller(page: EnginePage, box: EdgeRect): boolean {
   return isUsual && box.right > paper.right + 0.1 * width && box.bottom > paper.bottom + 0.1 * height
 }
 
+function findPaper(areas: readonly PageArea[]): PageArea | undefined {
+  const around = areas.filter(({ box }) => areas.every((area) => rectContainsPoint(box, rectCenter(area.box))))
+  const unscaled = around.find((area) => unitOfPaper(area, TRUE_SIZE))
+  if (unscaled || areas.length === 1) return unscaled
+  // Many are printed as large as fits the paper, A0 on A4 at most. They come first.
+  return around.find((area) => area === areas[0] && area.unitless && area.unitless < pspToUnit(5, 'mm'))
+}
+
 export function readAreas(page: EnginePage): PageArea[] {
   const areas = page.dictionary.dictionaries('VP').flatMap((viewport): PageArea[] => {
     const [format] = viewport.dictionary('Measure')?.dictionaries('X') ?? []
@@ -70,11 +79,12 @@ export function readAreas(page: EnginePage): PageArea[] {
     const unitless = isUnitless(format.text('U') ?? '') ? readAmount(format, page.pointsPerUnit) : undefined
     return [{ viewport, box: normalizeRect({ left, top, right, bottom }), unitless }]
   })
-  // The sheet comes first. What is drawn on it may end far beyond.
-  const [first] = areas
-  if (!first || !unitOfPaper(first, FITTED) || !isMadeSmaller(page, first.box)) return areas
-  // What users have set here was for the page as it is.
-  return areas.filter(({ viewport }) => viewport.dictionary('Measure')?.has(PRIVATE_KEYS.scale))
+  const isOwn = ({ viewport }: PageArea) => viewport.dictionary('Measure')?.has(PRIVATE_KEYS.scale)
+  const paper = findPaper(areas)
+  // Earlier versions gave a scale to the whole page, and left those of its drawings in the file.
+  const isReplaced = areas.some((area) => isOwn(area) && deepEqual(area.box, pageBoxToRect(page.mediaBox)))
+  const isOutdated = isReplaced || (paper && isMadeSmaller(page, paper.box))
+  return isOutdated ? areas.filter((area) => isOwn(area) || area.unitless === undefined) : areas
 }
 
 /** The paper on which drawings were laid out. It is an area of the page like them, but nobody wants to measure it. */
@@ -86,42 +96,38 @@ export interface Sheet {
   readonly isFitted: boolean
 }
 
+const EXACT = 0.01
+
 /** The unit in which most of the areas have a ratio that the sheet names; undefined where none has. */
-function findNamedUnit(areas: readonly PageArea[], ratios: readonly number[], tolerance: number): UnitId | undefined {
+function findNamedUnit(areas: readonly PageArea[], ratios: readonly number[], tolerance = EXACT): UnitId | undefined {
   const counts = DRAWN_UNITS.map((unit) => {
     const isNamed = (factor: number) => ratios.some((ratio) => Math.abs(factor / ratio - 1) < tolerance)
     return areas.filter(({ unitless = 0 }) => isNamed(unitless / pspToUnit(1, unit))).length
   })
   const most = Math.max(...counts)
-  return most > 0 ? DRAWN_UNITS[counts.indexOf(most)] : undefined
-}
-
-function findPaper(areas: readonly PageArea[]): PageArea | undefined {
-  const around = areas.filter(({ box }) => areas.every((area) => rectContainsPoint(box, rectCenter(area.box))))
-  const unscaled = around.find((area) => unitOfPaper(area, TRUE_SIZE))
-  if (unscaled || areas.length === 1) return unscaled
-  // Many are printed as large as fits the paper. They come first.
-  return around.find((area) => area === areas[0] && unitOfPaper(area, FITTED))
+  const isSure = tolerance === EXACT || counts.indexOf(most) === counts.lastIndexOf(most)
+  return most > 0 && isSure ? DRAWN_UNITS[counts.indexOf(most)] : undefined
 }
 
 export function findSheet(page: EnginePage, ratiosOf = readNamedRatios): Sheet | undefined {
   const areas = readAreas(page)
   const paper = findPaper(areas)
-  const unit = paper && unitOfPaper(paper, FITTED)
-  if (!paper?.unitless || !unit) return undefined
+  if (!paper?.unitless) return undefined
   const { viewport, unitless } = paper
-  // What was printed without a layout is drawn on the sheet itself.
-  if (areas.length === 1) return { viewport, unit: findNamedUnit(areas, ratiosOf(page), 0.01) ?? unit, isFitted: false }
   const isFitted = !unitOfPaper(paper, TRUE_SIZE)
-  const drawings = areas.filter((area) => area !== paper && area.unitless)
-  const ratios = drawings.length > 0 ? ratiosOf(page) : []
-  if (ratios.length > 0) {
+  const unit = unitOfPaper(paper, FITTED)
+  // What was printed without a layout is drawn on the sheet itself.
+  const drawings = areas.length > 1 ? areas.filter((area) => area !== paper && area.unitless) : areas
+  const ratios = unit && drawings.length > 0 ? ratiosOf(page) : []
+  if (unit && isFitted) {
     // What is written there was true before it was fitted, more or less. But units lie far apart.
     const fitted = ratios.map((ratio) => (ratio * unitless) / pspToUnit(1, unit))
-    return { viewport, unit: findNamedUnit(drawings, fitted, isFitted ? 0.4 : 0.01), isFitted }
+    return { viewport, unit: findNamedUnit(drawings, fitted, 0.4), isFitted }
   }
+  const named = findNamedUnit(drawings, ratios)
+  if (named || (ratios.length > 0 && areas.length > 1)) return { viewport, unit: named, isFitted }
   const main = largestOf(drawings)
   // What seems enlarged may as well be a plan in metres.
   const isEnlarged = main?.unitless !== undefined && main.unitless < unitless * 0.99
-  return { viewport, unit: isEnlarged || isFitted ? undefined : unit, isFitted }
+  return { viewport, unit: isEnlarged ? undefined : unit, isFitted }
 }
