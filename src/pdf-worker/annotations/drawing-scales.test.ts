@@ -173,6 +173,15 @@ describe('the scale of a page', () => {
       expect(read).toEqual(scale && expect.objectContaining(scale))
     })
 
+    it('is the one that an earlier version gave to the whole page', async () => {
+      const document = await open()
+      setPageViewport(document, 0, PLAN)
+      const [whole] = document.page(0).dictionary.dictionaries('VP')
+      const drawing = { BBox: [9, 9, 199, 199], Measure: { X: [{ U: ' ', C: 34 }] } }
+      document.page(0).dictionary.set('VP', whole ? [whole, drawing] : [])
+      expect(readPageMeasurementScale(document, 0)).toMatchObject({ factor: 50, unit: 'm' })
+    })
+
     it('goes to the plan when it is chosen, and leaves what is drawn on a fitted sheet its own', async () => {
       const { drawings } = getPageDrawings(await open(part('0 0 200 290', 1.04 * MM), part('9 9 99 199', 34)), 0)
       expect(drawings.map(({ isSheet }) => isSheet)).toEqual([true, undefined])
