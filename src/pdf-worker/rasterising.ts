@@ -11,7 +11,7 @@ import type { PdfDictionary } from '@/engine/objects/values'
 import { type EnginePage, hasAnnotationFlag, normalizeRotation, type PageRotation } from '@/engine/page'
 import { encodePng } from '@/engine/pictures'
 import { applyAnnotationsToEnginePage } from './annotations/applying'
-import { getPageDrawings, readPageMeasurementScale, withoutWords } from './annotations/measure-dictionaries'
+import { getPageDrawings, readPageMeasurementScale, withoutWords } from './annotations/drawing-scales'
 import {
   type EngineAnnotationInput,
   type EngineDocumentRef,

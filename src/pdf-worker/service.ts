@@ -6,7 +6,7 @@ import type { EngineDocument } from '@/engine/document'
 import { setFallbackFonts } from '@/engine/fallback-fonts'
 import { pdfium } from '@/engine/loader'
 import { dependencies } from '../../package.json'
-import { getPageDrawings, setPageViewport } from './annotations/measure-dictionaries'
+import { getPageDrawings, setPageViewport } from './annotations/drawing-scales'
 import { prepareTexts } from './annotations/text-drawing'
 import { applyBookmarksToDocument, getDocumentBookmarks } from './bookmarks'
 import type {

@@ -28,6 +28,17 @@ test.each([
   expect(give(factor).factors).toEqual(expected)
 })
 
+test('the scale that is written at a detail is that of the detail, also where its sheet was printed at half size', () => {
+  const scaled = (id: string, factor: number, isSheet = false): PageDrawings['drawings'][number] => ({
+    box: { left: 0, top: 0, right: factor, bottom: factor },
+    scale: { id, title: '', factor, share: factor / 200, unit: 'mm', precision: 0 },
+    isSheet,
+  })
+  const sheet = [scaled('sheet', 2, true), scaled('plan', 200), scaled('detail', 20)]
+  const chosen = (factor: number) => spreadScale(sheet, { scale: { factor, unit: 'mm', precision: 0 } })?.given?.id
+  expect([100, 10, 200, 50].map(chosen)).toEqual(['plan', 'detail', 'plan', 'plan'])
+})
+
 test('what is drawn larger is shown as much more exactly', () => {
   const scale: MeasurementScale = { id: '', title: '', factor: 10, unit: 'mm', precision: 0 }
   const page = { ...scale, sheet: spreadScale(drawings, { scale }) }

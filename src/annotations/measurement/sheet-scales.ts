@@ -4,7 +4,6 @@
 import { memoizePairs } from '@/core/async/calls'
 import type { Point } from '@/core/geometry/points'
 import { distanceToRect, type EdgeRect, rectArea } from '@/core/geometry/rectangles'
-import { uniqueValues } from '@/core/values/lists'
 import { type MeasurementScale, type PageDrawings, SCALE_MAX_PRECISION } from './scales'
 import { isFractionalUnit, isUnitless, pspToUnit, type UnitId } from './units'
 
@@ -50,22 +49,41 @@ export function drawingAt<Part extends { readonly box: EdgeRect }>(
   return drawings[distances.lastIndexOf(Math.min(...distances))]
 }
 
-/** Where a file names no unit, its numbers may be any of these. */
-const POSSIBLE_UNITS = ['mm', 'cm', 'm'] as const
+const perPoint = ({ factor, unit }: MeasurementScale) => factor * pspToUnit(1, unit)
+
+interface Paper {
+  /** How many times smaller than drawn the sheet was printed */
+  readonly fitted: number
+  /** Where the file names no unit, numbers may be in any of these. */
+  readonly units: readonly UnitId[]
+}
+
+function readPaper(drawings: readonly Drawing[]): Paper {
+  const sheet = drawings.find(({ isSheet }) => isSheet)
+  const times = (unit: UnitId) => (sheet ? perPoint(sheet.scale) / pspToUnit(1, unit) : 1)
+  const isInInches = Math.abs(Math.log(times('in'))) < Math.abs(Math.log(times('mm')))
+  return isInInches ? { fitted: times('in'), units: ['in', 'ft'] } : { fitted: times('mm'), units: ['mm', 'cm', 'm'] }
+}
 
 /** The ratio of a drawing, if its numbers were in that unit */
-const ratioIn = ({ scale: { factor, unit }, hasUnit }: Drawing, other: UnitId): number =>
-  hasUnit ? factor : (factor * pspToUnit(1, unit)) / pspToUnit(1, other)
+const ratioIn = ({ scale, hasUnit }: Drawing, unit: UnitId): number =>
+  hasUnit ? scale.factor : perPoint(scale) / pspToUnit(1, unit)
 
 /** The largest drawing that has this ratio already. Where that depends on the unit, things are hardly ever drawn enlarged. */
 function findFitting(drawings: readonly Drawing[], factor: number): Drawing | undefined {
   const largest = largestOf(drawings)
   if (!largest) return undefined
-  const { unit } = largest.scale
-  const units = uniqueValues([...(isUnitless(unit) ? [] : [unit]), ...(largest.hasUnit ? [] : POSSIBLE_UNITS)])
+  const { fitted, units } = readPaper(drawings)
+  const find = (ratioOf: (drawing: Drawing) => number) =>
+    // What is written on a sheet was true before it was fitted to the paper.
+    [factor * fitted, factor]
+      .map((wanted) => largestOf(drawings.filter((each) => isSameRatio({ factor: ratioOf(each) }, { factor: wanted }))))
+      .find((drawing) => drawing !== undefined)
+  const known = isUnitless(largest.scale.unit) ? undefined : find(({ scale }) => scale.factor)
+  if (known || largest.hasUnit) return known
   const fitting = units.flatMap((unit) => {
-    const drawing = largestOf(drawings.filter((each) => isSameRatio({ factor: ratioIn(each, unit) }, { factor })))
-    return drawing ? [{ drawing, isEnlarged: ratioIn(largest, unit) < 0.99 }] : []
+    const drawing = find((each) => ratioIn(each, unit))
+    return drawing ? [{ drawing, isEnlarged: ratioIn(largest, unit) < 0.99 * fitted }] : []
   })
   return (fitting.find(({ isEnlarged }) => !isEnlarged) ?? fitting[0])?.drawing
 }
@@ -120,8 +138,6 @@ export const scaleOfDrawing = memoizePairs(
     return found && { id, title: '', factor: found[0], unit: found[1], precision: found[2] }
   },
 )
-
-const perPoint = ({ factor, unit }: MeasurementScale) => factor * pspToUnit(1, unit)
 
 /** Where the file names no unit, the drawing may be found to have another one by now: then the numbers tell. */
 export const hasScale = ({ scale, hasUnit }: Drawing, other: MeasurementScale): boolean =>

@@ -9,8 +9,8 @@ import type { PdfDictionary } from '@/engine/objects/values'
 import { appearancePlacement, formMatrix, normalAppearance } from '@/engine/page'
 import type { ConvertedAnnotation } from '../contract'
 import { normalizeRect } from '../pdf-objects'
+import { readMeasuredScale } from './drawing-scales'
 import { type FillStyle, readBorderStyle, readColor, readDashesOf, readFillStyle, readGivenBorderWidth } from './keys'
-import { readMeasuredScale } from './measure-dictionaries'
 
 /** An annotation of a file on its way into the application. */
 export interface AnnotationSource {

@@ -14,8 +14,9 @@ import {
 } from '@/annotations/records'
 import { name, type PdfDictionary, type PdfFields, type PdfInput } from '@/engine/objects/values'
 import type { AnnotationSource, ReadFields } from './annotation-source'
+import { readMeasuredScale } from './drawing-scales'
 import { PRIVATE_KEYS } from './keys'
-import { measureDictionary, POINT_SCALE, readMeasuredScale } from './measure-dictionaries'
+import { measureDictionary, POINT_SCALE } from './measure-dictionaries'
 
 export type MeasurementRecord = AnnotationRecord & { readonly type: MeasurementType }
 

@@ -17,6 +17,7 @@ it.each<[string, number[]]>([
   ['Scale as shown, 1:50:23 on 1/25/2020 at 1:30 PM, concrete 1:2:4, sheet 1/12, board 1/32"', []],
   ['Slope 1:50', []],
   ['Do not scale. Ramp 1:10', []],
+  ['Do not scale. 1:100 @ A3', [100]],
   ['Stairs 1:2, Wall-Tech', []],
 ])('%s', (text, ratios) => {
   expect([...new Set(findRatios(text))]).toEqual(ratios)

@@ -6,11 +6,11 @@ import type { EnginePage } from '@/engine/page'
 import { readPlainText } from '@/engine/page-characters'
 
 /**
- * Where no word speaks of a scale, 1:50 may as well be a slope, a mixture or a time. "Do not scale" speaks of none. The
- * letter M stands for one in German.
+ * Where no word speaks of a scale, 1:50 may as well be a slope, a mixture or a time. "Do not scale" speaks of none, but
+ * "1:50 @ A3" does, and in German the letter M.
  */
 const SCALE_WORD =
-  /(?<!\bnot (?:to )?(?:be )?)scal|skal|schaal|(?<!\p{L})(?:[ée]ch(?:elle|\b)|esc\b)|ma(?:ß|ss|sss)stab|\bM[ .:=]*1 ?[:/]|масштаб|měřítk|mierk|lépték|mittakaava|målest|ölçe[kğ]|縮尺|比例|尺度/iu
+  /(?<!\bnot (?:to )?(?:be )?)scal|skal|schaal|(?<!\p{L})(?:[ée]ch(?:elle|\b)|esc\b)|ma(?:ß|ss|sss)stab|\bM[ .:=]*1 ?[:/]|\d ?@ ?A\d\b|масштаб|měřítk|mierk|lépték|mittakaava|målest|ölçe[kğ]|縮尺|比例|尺度/iu
 
 /** Neither times (1:30:05) nor mixtures (1:2:4) */
 const REDUCED = /(?<![\d:])1 ?: ?(\d+(?: 000|['’]\d{3}|[.,]\d+)*)(?![\d:]| ?[ap]\.?m\b)/giu

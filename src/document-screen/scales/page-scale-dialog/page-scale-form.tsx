@@ -119,7 +119,9 @@ export function PageScaleForm({ pageKey, prefill, onSubmit, onCancel }: PageScal
             <Section title="Precision">
               <Select.Root
                 value={String(shownPrecision(values))}
-                onValueChange={(value) => change({ precision: Number(value), precisionFor: measuredBy(values) })}
+                onValueChange={(value) =>
+                  change({ precision: Number(value), precisionFor: measuredBy(values), typedDecimals: 0 })
+                }
               >
                 <Select.TriggerButton aria-label="Precision" outline ghost size="md" />
                 <Select.Content>

@@ -8,7 +8,13 @@ import { Button } from '@/ui/kit/button/button'
 import { MeasureValueInput, UnitSelect } from '../../tool-properties/measurement-inputs'
 import { presetChoice } from '../scale-picker/scale-options'
 import { SearchableScaleInput } from '../scale-picker/searchable-scale-input'
-import { lengthInUnit, type PageScaleFormValues, type scaleFormErrors, typedInUnit } from './scale-form-values'
+import {
+  countDecimals,
+  lengthInUnit,
+  type PageScaleFormValues,
+  type scaleFormErrors,
+  typedInUnit,
+} from './scale-form-values'
 import { startCalibration } from './start-calibration'
 
 interface KindProps {
@@ -107,7 +113,12 @@ export function ScaleFields({ values, errors, change, isTraced }: ScaleFieldsPro
           error={errors.toValue}
           onValueChange={(value, unit, text) => {
             setTyped(text)
-            change({ isCustomScale: true, toValue: value, toUnit: unit })
+            change({
+              isCustomScale: true,
+              toValue: value,
+              toUnit: unit,
+              ...(isTraced && { typedDecimals: countDecimals(value) }),
+            })
           }}
         />
         <UnitSelect

@@ -152,6 +152,16 @@ describe('the precision', () => {
     for (const [changes, precision] of steps) expect(shownPrecision({ ...defaults(), ...changes })).toBe(precision)
   })
 
+  test('is that of the length by which the user calibrates, or the usual one', () => {
+    const traced = { ...defaults({ value: 4, unit: 'mm' }), ...inUnit('mm') }
+    const precisionOf = (changes: Partial<PageScaleFormValues>) =>
+      shownPrecision({ ...traced, precision: 0, ...changes })
+    expect(precisionOf({ typedDecimals: 2 })).toBe(2)
+    expect(precisionOf({ typedDecimals: 6 })).toBe(4)
+    expect(precisionOf({ typedDecimals: 2, toUnit: 'fractional_in' })).toBe(4)
+    expect(precisionOf({ typedDecimals: 3, precision: 2 })).toBe(2)
+  })
+
   test('that was chosen by hand comes back with its unit', () => {
     const chosen = { ...defaults(), ...inUnit('m'), precision: 0, precisionFor: 'm' }
     const shown = [inUnit('m'), inUnit('km'), preset('1:50'), inUnit('m')].map((changes) =>

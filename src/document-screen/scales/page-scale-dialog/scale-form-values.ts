@@ -1,5 +1,5 @@
 import { getMeasurementUnit } from '@/account/settings'
-import { getPresetScale, IMPERIAL_IDENTITY } from '@/annotations/measurement/scales'
+import { getPresetScale, IMPERIAL_IDENTITY, SCALE_MAX_PRECISION } from '@/annotations/measurement/scales'
 import { readLength } from '@/annotations/measurement/typed-length'
 import {
   convertLength,
@@ -15,7 +15,7 @@ import {
 import type { RootState } from '@/core/store/root-state'
 import { parsePageRanges, validatePageRanges } from '@/core/text/page-ranges'
 import type { PageKey } from '@/core/values/document-keys'
-import { roundToDigits } from '@/core/values/numbers'
+import { clamp, roundToDigits } from '@/core/values/numbers'
 import type { PageRecord } from '@/documents/store/page-records'
 import {
   defaultIdentityScale,
@@ -40,6 +40,8 @@ export interface PageScaleFormValues {
   precision: number
   /** The preset or the unit that it was chosen for: `shownPrecision` tells it for all others. */
   precisionFor: string
+  /** Of a traced length as the user has typed it: whoever knows it so exactly wants to read others as well. */
+  typedDecimals: number
   applyTo: 'this' | 'all' | 'choose'
   pageRange: string
   saveAsDefault: boolean
@@ -88,6 +90,7 @@ export function pageScaleFormDefaults(
     toUnit: displayUnit,
     precision,
     precisionFor: start ? (start.presetScaleId ?? displayUnit) : prefill ? userUnit : identity.id,
+    typedDecimals: 0,
     applyTo: 'this',
     pageRange: '',
     saveAsDefault: false,
@@ -106,7 +109,7 @@ export const measuredBy = ({ isCustomScale, presetScaleId, toUnit }: PageScaleFo
  * What was chosen holds where it was chosen. A preset brings its own precision, and other units get a usual one: whoever
  * measures in whole millimetres doesn't want whole metres.
  */
-export function shownPrecision(values: PageScaleFormValues): number {
+function fittingPrecision(values: PageScaleFormValues): number {
   const { isCustomScale, presetScaleId, toUnit, precision, precisionFor } = values
   if (measuredBy(values) === precisionFor) return precision
   const preset = isCustomScale ? undefined : getPresetScale(presetScaleId)
@@ -116,12 +119,21 @@ export function shownPrecision(values: PageScaleFormValues): number {
   return Math.max(isSameKind ? precision : 0, FEWEST_DECIMALS[toUnit] ?? USUAL_DECIMALS)
 }
 
+export function shownPrecision(values: PageScaleFormValues): number {
+  const { isCustomScale, toUnit, typedDecimals } = values
+  const precision = fittingPrecision(values)
+  const isCoarse = isCustomScale && !isFractionalUnit(toUnit) && precision < USUAL_DECIMALS
+  return isCoarse ? clamp(typedDecimals, precision, SCALE_MAX_PRECISION) : precision
+}
+
 /** A length that was just typed is meant in the unit that is chosen after it, unless it names another. */
 export function typedInUnit(text: string, unit: UnitId): string | number | undefined {
   const length = readLength(text, unit)
   if (!length) return undefined
   return formatToValueForDisplay(length, unit, TYPED_PRECISION)
 }
+
+export const countDecimals = (length: string | number): number => /\.(\d+)$/.exec(String(length))?.[1]?.length ?? 0
 
 type Messages = Partial<Record<keyof PageScaleFormValues, string>>
 

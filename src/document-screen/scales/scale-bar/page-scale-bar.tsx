@@ -12,6 +12,7 @@ import { useStoreSelector } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
 import type { DocumentKey, PageKey } from '@/core/values/document-keys'
 import { uniqueValues } from '@/core/values/lists'
+import { clamp } from '@/core/values/numbers'
 import { getPageDrawings } from '@/documents/store/page-drawings'
 import { getSheetScale, type PageScale } from '@/documents/store/page-scales'
 import { can } from '@/documents/store/role-permissions'
@@ -26,13 +27,18 @@ import { useVisibleScale } from './visible-scale'
 const ratioOf = ({ factor, unit, precision }: MeasurementScale): string =>
   formatScaleRatioLabel({ factor, displayUnit: unit, precision }) ?? ''
 
+/** Three digits tell it: 1:3.15, 1:12.5, 1:100. */
+const decimalsOfRatio = (factor: number): number => clamp(2 - Math.floor(Math.abs(Math.log10(factor))), 0, 2)
+
 /** 1:12.5 isn't 1:13, however exactly lengths are shown. */
-const exactRatioOf = (scale: MeasurementScale): string =>
-  ratioOf({ ...scale, precision: Math.max(scale.precision, isFractionalUnit(scale.unit) ? SCALE_MAX_PRECISION : 1) })
+function exactRatioOf(scale: MeasurementScale): string {
+  const digits = isFractionalUnit(scale.unit) ? SCALE_MAX_PRECISION : decimalsOfRatio(scale.factor)
+  return ratioOf({ ...scale, precision: Math.max(scale.precision, digits) })
+}
 
 function pageScaleLabel(scale: PageScale): string {
   const { isImplicit, presetScaleId } = scale
-  const ratio = ratioOf(scale)
+  const ratio = isFractionalUnit(scale.unit) ? ratioOf(scale) : exactRatioOf(scale)
   if (isImplicit) return `${ratio} ${translate('canvas.pageScale.unscaledSuffix')}`
   return getPresetScale(presetScaleId)?.title ?? ratio
 }

@@ -5,13 +5,8 @@ import { EngineDocument } from '@/engine/document'
 import { loadNodeEngine } from '@/engine/node-engine'
 import { name, type PdfFields } from '@/engine/objects/values'
 import { samplePdf } from '@/engine/sample-pdf'
-import {
-  getPageDrawings,
-  measureDictionary,
-  readPageMeasurementScale,
-  setPageViewport,
-  withoutWords,
-} from './measure-dictionaries'
+import { getPageDrawings, readPageMeasurementScale, setPageViewport, withoutWords } from './drawing-scales'
+import { measureDictionary } from './measure-dictionaries'
 import { readPdfAnnotation } from './reading'
 
 beforeAll(loadNodeEngine)
@@ -117,7 +112,12 @@ describe('the scale of a page', () => {
       [
         'that of its drawing, printed as large as fits the paper',
         [part('0 0 200 290', 1.12 * MM), part('9 9 199 199', 95.6 * MM)],
-        { factor: 95.6, unit: 'mm' },
+        { factor: expect.closeTo(95.6 * MM), unit: ' ' as 'mm' },
+      ],
+      [
+        'that of its front view, also where others lie to its side and aslant',
+        [paper, part('9 9 99 99', 5 * MM), part('100 9 199 150', 3.89e8), part('9 100 99 280', 5 * Math.SQRT2 * MM)],
+        { factor: 5, unit: 'mm' },
       ],
       [
         'unknown for what may be metres',
@@ -156,14 +156,30 @@ describe('the scale of a page', () => {
       expect(document.page(0).dictionary.dictionaries('VP')).toEqual(before)
     })
 
-    it('stays where the sheet was cut', async () => {
-      const entries = `/MediaBox[50 60 200 200]/VP[${paper}${part('9 9 199 199', 50 * MM)}]`
-      const document = await EngineDocument.open(samplePdf([{ entries }]))
-      expect(readPageMeasurementScale(document, 0)).toMatchObject({ factor: 50, unit: 'mm' })
+    it('has its unit from the words also where it was printed at half its size', async () => {
+      const entries = `/VP[${part('0 0 200 290', 2 * MM)}${part('9 9 199 199', 0.2 * MM)}]`
+      const page = { entries, content: 'BT /F1 9 Tf 9 9 Td (Scale 1:100) Tj ET' }
+      const read = readPageMeasurementScale(await EngineDocument.open(samplePdf([page])), 0)
+      expect(read).toMatchObject({ factor: 200, unit: 'm' })
     })
 
-    it('is unknown once the sheet was made smaller', async () => {
-      expect(readPageMeasurementScale(await open(part('0 0 400 580', MM), part('9 9 390 390', 50 * MM)), 0)).toBeNull()
+    it.each<[string, string, Partial<MeasurementScale> | null]>([
+      ['stays where the sheet was cut', '50 60 200 200', { factor: 50, unit: 'mm' }],
+      ['stays where its lower left was cut out', '0 0 300 400', { factor: 50, unit: 'mm' }],
+      ['is unknown once all of it was made smaller', '0 0 595 842', null],
+    ])('%s', async (_, box, scale) => {
+      const entries = `/MediaBox[${box}]/VP[${part('0 0 842 1190', MM)}${part('9 9 830 900', 50 * MM)}]`
+      const read = readPageMeasurementScale(await EngineDocument.open(samplePdf([{ entries }])), 0)
+      expect(read).toEqual(scale && expect.objectContaining(scale))
+    })
+
+    it('is the one that an earlier version gave to the whole page', async () => {
+      const document = await open()
+      setPageViewport(document, 0, PLAN)
+      const [whole] = document.page(0).dictionary.dictionaries('VP')
+      const drawing = { BBox: [9, 9, 199, 199], Measure: { X: [{ U: ' ', C: 34 }] } }
+      document.page(0).dictionary.set('VP', whole ? [whole, drawing] : [])
+      expect(readPageMeasurementScale(document, 0)).toMatchObject({ factor: 50, unit: 'm' })
     })
 
     it('goes to the plan when it is chosen, and leaves what is drawn on a fitted sheet its own', async () => {
@@ -200,6 +216,19 @@ describe('the scale of a page', () => {
     const line = { Subtype: name('Line'), L: [10, 50, 60, 50], Rect: [10, 50, 60, 51], Measure: measure }
     const measured = await readPdfAnnotation(document, document.objects.add(line), 0)
     expect(measured?.scale).toMatchObject({ factor: 50, pointsPerUnit: 2 })
+  })
+
+  it.each<[string, Partial<MeasurementScale> | null]>([
+    ['/X[<</U(mm)/C 0>>]', null],
+    ['/X[<</U(mm)/C -17.6>>]', null],
+    ['/X[<</U(mm)/C 9999999999999999>>]', null],
+    ['/X[<</U( )/C 389021696>>]', null],
+    ['/X[<</U(mm)/C 17.63889>>]/__QLScale<</Factor -20>>', { factor: 50 }],
+    ['/X[<</U(in)/C 1/F/F/D -8>>]', { factor: 72, precision: 2 }],
+  ])('is never one by which lengths are negative or endless: %s', async (measure, scale) => {
+    const entries = `/VP[<</BBox[0 0 200 300]/Measure<<${measure}>>>>]`
+    const read = readPageMeasurementScale(await EngineDocument.open(samplePdf([{ entries }])), 0)
+    expect(read).toEqual(scale && expect.objectContaining(scale))
   })
 
   it('is unknown on a page without one', async () => {
