@@ -78,27 +78,26 @@ const BACKGROUND_SIZE = 2
 const LINES_OVER_BACKGROUND = 2
 /** Headings and initials touch the lines beside them with their edges. */
 const MIDDLE = 2 / 3
-const linesInFront = new WeakMap<PageTextResult, readonly PageTextLine[]>()
+/** Maps are strewn with words of all sizes, none of which is meant to stand behind the others. */
+const MOST_LINES = 3000
 
 /** Whoever points at a text doesn't mean a word that stands large behind it, such as "Draft". */
-function findLinesInFront(text: PageTextResult): readonly PageTextLine[] {
-  const known = linesInFront.get(text)
-  if (known) return known
-  const sizes = new Map(text.lines.map((line) => [line, sizeOf(line)]))
-  const usual = [...sizes.values()].sort((a, b) => a - b)[sizes.size >> 1] ?? 0
-  const isLarge = (line: PageTextLine) => (sizes.get(line) ?? 0) > BACKGROUND_SIZE * usual
-  // Maps have thousands of either: most are told apart by their boxes.
-  const small = text.lines.filter((line) => !isLarge(line)).map((line) => ({ line, box: quadToRect(line) }))
-  const isBehind = (large: PageTextLine) => {
-    const middle = transformQuad(large, scaleMatrix(MIDDLE, MIDDLE, quadCenter(large)))
+const findLinesInFront = memoizeLast(({ lines }: PageTextResult): readonly PageTextLine[] => {
+  if (lines.length > MOST_LINES) return lines
+  const usual = lines.map(sizeOf).toSorted((a, b) => a - b)[lines.length >> 1] ?? 0
+  const isLarge = (line: PageTextLine) => sizeOf(line) > BACKGROUND_SIZE * usual
+  const large = lines.filter(isLarge)
+  if (large.length === 0) return lines
+  const small = lines.filter((line) => !isLarge(line)).map((line) => ({ line, box: quadToRect(line) }))
+  const isBehind = (word: PageTextLine) => {
+    const middle = transformQuad(word, scaleMatrix(MIDDLE, MIDDLE, quadCenter(word)))
     const box = quadToRect(middle)
     const over = small.filter((other) => rectsOverlap(other.box, box) && liesOver(other.line, middle))
     return over.length >= LINES_OVER_BACKGROUND
   }
-  const front = text.lines.filter((line) => !isLarge(line) || !isBehind(line))
-  linesInFront.set(text, front)
-  return front
-}
+  const behind = new Set(large.filter(isBehind))
+  return behind.size > 0 ? lines.filter((line) => !behind.has(line)) : lines
+})
 
 export const lineAtPoint = (text: PageTextResult, point: PagePoint): readonly [PageTextLine] | null => {
   const isAt = (line: PageTextLine) => quadContainsPoint(line, point)
@@ -253,7 +252,8 @@ export function textSelectionQuads(text: PageTextResult, from: PagePoint, to: Pa
   const touchedOf = (lines: readonly PageTextLine[]) => [...lines.entries()].filter(([, line]) => touches(line, rect))
   const front = findLinesInFront(text)
   const inFront = touchedOf(front)
-  const [lines, touched] = inFront.length > 0 ? [front, inFront] : [text.lines, touchedOf(text.lines)]
+  const isBehind = inFront.length === 0 && front !== text.lines
+  const [lines, touched] = isBehind ? [text.lines, touchedOf(text.lines)] : [front, inFront]
   const glyphAt = (point: PagePoint, other: PagePoint) => {
     const nearest = lines[nearestIndex(touched, point) ?? -1]
     if (!nearest) return null
