@@ -61,10 +61,17 @@ test('whoever moves the view with Space in the middle of a shape goes on with it
   await expect.poll(vertices).toBe(3)
 })
 
-test('a scale that an earlier version read, but that no longer holds, ends when its page is seen', async () => {
-  const { documentKey } = await openBesidePages([{}], () => null, undefined, PageContent)
+const PLAN = {
+  entries: `/VP[<</Type/Viewport/BBox[0 0 200 100]/Measure<</Type/Measure/X[<</U(mm)/C ${(50 * 25.4) / 72}>>]>>>>]`,
+}
+
+test.each([
+  ['no longer holds', {}, ' ', { factor: 1, isImplicit: true }],
+  ['was that of the sheet around its drawing', PLAN, 'mm', { factor: expect.closeTo(50), unit: 'mm' }],
+])('a scale that an earlier version read, but that %s, ends when its page is seen', async (_why, page, unit, now) => {
+  const { documentKey } = await openBesidePages([page], () => null, undefined, PageContent)
   const { documentId } = documentKey
   const [pageId = ''] = getDocumentPageIds(documentId)(getState())
-  setPageScales([{ id: '1', title: '', factor: 1.12, unit: ' ' as UnitId, precision: 2, documentId, pageId }])
-  await expect.poll(() => getPageScale(getState(), pageId)).toMatchObject({ factor: 1, isImplicit: true })
+  setPageScales([{ id: '1', title: '', factor: 1.12, unit: unit as UnitId, precision: 2, documentId, pageId }])
+  await expect.poll(() => getPageScale(getState(), pageId)).toMatchObject(now)
 })

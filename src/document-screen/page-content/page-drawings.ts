@@ -1,5 +1,6 @@
 import { useContext, useEffect } from 'react'
 import { applyToNumber, hasDetails, type MeasurementScale, type PageDrawings } from '@/annotations/measurement/scales'
+import { isSameRatio } from '@/annotations/measurement/sheet-scales'
 import { isUnitless } from '@/annotations/measurement/units'
 import { getState, useStoreSelector } from '@/core/store/access'
 import { deepEqual } from '@/core/values/deep-equal'
@@ -12,8 +13,9 @@ import { sdkGetPageDrawings } from '@/documents/worker/pdf-worker-client'
 
 /** Until the page's words are read, its unit is a guess. Earlier versions never read them, and took a sheet for its drawings. */
 const isMisread = (known: MeasurementScale, found: MeasurementScale) =>
-  known.unit !== found.unit &&
-  (isUnitless(known.unit) || Math.abs(applyToNumber(known, 1) / applyToNumber(found, 1) - 1) < 0.01)
+  known.unit === found.unit
+    ? !isSameRatio(known, found)
+    : isUnitless(known.unit) || Math.abs(applyToNumber(known, 1) / applyToNumber(found, 1) - 1) < 0.01
 
 /** Tells that the page was read: what an earlier version took for a detail there follows the page. */
 const NO_DRAWINGS: PageDrawings = { drawings: [] }
@@ -23,9 +25,9 @@ export function usePageDrawings(pageKey: PageKey, pageIndex: number): void {
   const document = useContext(DocumentHandleContext)
   const { documentId, pageId } = pageKey
   // Without any scale in its file, a page has none before somebody measures there.
-  const unit = useStoreSelector((state) => (isPdfDocumentKey(pageKey) ? getPageScale(state, pageId)?.unit : undefined))
+  const scale = useStoreSelector((state) => (isPdfDocumentKey(pageKey) ? getPageScale(state, pageId) : undefined))
   useEffect(() => {
-    if (unit === undefined || !document) return
+    if (!scale || !document) return
     const find = async () => {
       const found = await sdkGetPageDrawings(document, pageIndex)
       const drawings = hasDetails(found) ? found : NO_DRAWINGS
@@ -39,5 +41,5 @@ export function usePageDrawings(pageKey: PageKey, pageIndex: number): void {
       if (!main && isUnitless(known.unit)) setPageScales([{ ...defaultIdentityScale(getState()), documentId, pageId }])
     }
     find().catch((failure) => console.warn('Reading the scales of a page failed', failure))
-  }, [unit, document, documentId, pageId, pageIndex])
+  }, [scale, document, documentId, pageId, pageIndex])
 }
