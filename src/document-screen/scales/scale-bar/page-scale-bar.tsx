@@ -4,7 +4,7 @@ import {
   type MeasurementScale,
   SCALE_MAX_PRECISION,
 } from '@/annotations/measurement/scales'
-import { scaleOfDrawing } from '@/annotations/measurement/sheet-scales'
+import { scaleOfDrawing, withoutSheet } from '@/annotations/measurement/sheet-scales'
 import { isFractionalUnit } from '@/annotations/measurement/units'
 import { useThrottledViewportScale } from '@/canvas/viewport/current-page'
 import { useViewport } from '@/canvas/viewport/viewport-context'
@@ -51,9 +51,7 @@ const selectOtherRatios =
     if (!scale) return ''
     const { drawings = [] } = getPageDrawings(state, pageKey?.pageId) ?? {}
     const own = exactRatioOf(scale)
-    const others = drawings
-      .filter(({ isSheet }) => !isSheet)
-      .map((drawing) => scaleOfDrawing(scale, drawing.scale) ?? drawing.scale)
+    const others = withoutSheet(drawings).map((drawing) => scaleOfDrawing(scale, drawing.scale) ?? drawing.scale)
     return uniqueValues(others.map(exactRatioOf))
       .filter((ratio) => ratio && ratio !== own)
       .join(', ')
