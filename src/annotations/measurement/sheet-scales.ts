@@ -77,8 +77,8 @@ function findFitting(drawings: readonly Drawing[], factor: number): Drawing | un
   if (!largest) return undefined
   const { fitted, units } = readPaper(drawings)
   const find = (ratioOf: (drawing: Drawing) => number) =>
-    // What is written on a sheet was true before it was fitted to the paper.
-    [factor * fitted, factor]
+    // What is written on a sheet was true before it was fitted to the paper. Copies name a unit once somebody chose a scale.
+    [largest.hasUnit ? factor : factor * fitted, factor]
       .map((wanted) => largestOf(drawings.filter((each) => isSameRatio({ factor: ratioOf(each) }, { factor: wanted }))))
       .find((drawing) => drawing !== undefined)
   const known = isUnitless(largest.scale.unit) ? undefined : find(({ scale }) => scale.factor)
