@@ -33,6 +33,6 @@ test.each([
   [99.94, '1:100'],
   [0.3333, '3:1'],
 ])('a ratio of %d is told with no more digits than it needs: %s', async (factor, label) => {
-  showBar('reader', factor)
-  await expect.element(page.getByText(label, { exact: true })).toBeVisible()
+  showBar('collaborator', factor)
+  await expect.element(page.getByRole('button', { name: `Set page scale: ${label}`, exact: true })).toBeVisible()
 })
