@@ -1,6 +1,6 @@
 import { isMeasurementType } from '@/annotations/kinds'
 import type { MeasurementScale, PageDrawings } from '@/annotations/measurement/scales'
-import { drawingAt, findMeasured } from '@/annotations/measurement/sheet-scales'
+import { drawingAt, findMeasured, withoutSheet } from '@/annotations/measurement/sheet-scales'
 import { type AnnotationRecord, flattenIfReference, unwrapReference } from '@/annotations/records'
 import type { Point } from '@/core/geometry/points'
 import { rectContainsPoint } from '@/core/geometry/rectangles'
@@ -15,7 +15,7 @@ const isShownMeasurement = (record: AnnotationRecord) =>
 type Drawings = PageDrawings['drawings']
 
 const drawingAround = (drawings: Drawings, place: Point) =>
-  drawings.findLast(({ box }) => rectContainsPoint(box, place))
+  withoutSheet(drawings).findLast(({ box }) => rectContainsPoint(box, place))
 
 /**
  * On a page with several drawings, a measurement says by which scale it was measured. It keeps that until it lies in

@@ -60,7 +60,7 @@ export interface PageDrawings {
     readonly scale: MeasurementScale
     /** The file itself names the unit. */
     readonly hasUnit?: boolean
-    /** The sheet around all others, on which something may be drawn as well */
+    /** The sheet around all others, where that isn't at its own size: it tells how far they were made to fit the paper. */
     readonly isSheet?: boolean
   }[]
 }

@@ -35,8 +35,13 @@ test('the scale that is written at a detail is that of the detail, also where it
     isSheet,
   })
   const sheet = [scaled('sheet', 2, true), scaled('plan', 200), scaled('detail', 20)]
-  const chosen = (factor: number) => spreadScale(sheet, { scale: { factor, unit: 'mm', precision: 0 } })?.given?.id
-  expect([100, 10, 200, 50].map(chosen)).toEqual(['plan', 'detail', 'plan', 'plan'])
+  const choose = (factor: number, parts = sheet) =>
+    spreadScale(parts, { scale: { factor, unit: 'mm', precision: 0 } })?.given?.id
+  expect([100, 10, 200, 50].map((factor) => choose(factor))).toEqual(['plan', 'detail', 'plan', 'plan'])
+  // In a copy that was saved with 1:100
+  const given = [scaled('plan', 100), scaled('detail', 20), scaled('smaller detail', 10)]
+  const copy = [scaled('sheet', 2, true), ...given.map((drawing) => ({ ...drawing, hasUnit: true }))]
+  expect(choose(10, copy)).toBe('smaller detail')
 })
 
 test('what is drawn larger is shown as much more exactly', () => {

@@ -29,22 +29,24 @@ type Drawing = PageDrawings['drawings'][number]
 export const isSameRatio = (a: Pick<MeasurementScale, 'factor'>, b: Pick<MeasurementScale, 'factor'>): boolean =>
   Math.abs(a.factor / b.factor - 1) < 0.01
 
+interface SheetPart {
+  readonly box: EdgeRect
+  readonly isSheet?: boolean
+}
+
 /** The sheet itself is no drawing that anybody means. */
-export const largestOf = <Part extends { readonly box: EdgeRect; readonly isSheet?: boolean }>(
-  parts: readonly Part[],
-): Part | undefined =>
-  parts
-    .filter(({ isSheet }) => !isSheet)
-    .reduce<Part | undefined>(
-      (best, next) => (best && rectArea(best.box) >= rectArea(next.box) ? best : next),
-      undefined,
-    )
+export const withoutSheet = <Part extends SheetPart>(parts: readonly Part[]): readonly Part[] =>
+  parts.filter(({ isSheet }) => !isSheet)
+
+export const largestOf = <Part extends SheetPart>(parts: readonly Part[]): Part | undefined =>
+  withoutSheet(parts).reduce<Part | undefined>(
+    (best, next) => (best && rectArea(best.box) >= rectArea(next.box) ? best : next),
+    undefined,
+  )
 
 /** The drawing to which a place belongs: many have their dimensions beside their area. */
-export function drawingAt<Part extends { readonly box: EdgeRect }>(
-  drawings: readonly Part[],
-  place: Point,
-): Part | undefined {
+export function drawingAt<Part extends SheetPart>(parts: readonly Part[], place: Point): Part | undefined {
+  const drawings = withoutSheet(parts)
   const distances = drawings.map(({ box }) => distanceToRect(box, place))
   return drawings[distances.lastIndexOf(Math.min(...distances))]
 }
@@ -75,8 +77,8 @@ function findFitting(drawings: readonly Drawing[], factor: number): Drawing | un
   if (!largest) return undefined
   const { fitted, units } = readPaper(drawings)
   const find = (ratioOf: (drawing: Drawing) => number) =>
-    // What is written on a sheet was true before it was fitted to the paper.
-    [factor * fitted, factor]
+    // What is written on a sheet was true before it was fitted to the paper. Copies name a unit once somebody chose a scale.
+    [largest.hasUnit ? factor : factor * fitted, factor]
       .map((wanted) => largestOf(drawings.filter((each) => isSameRatio({ factor: ratioOf(each) }, { factor: wanted }))))
       .find((drawing) => drawing !== undefined)
   const known = isUnitless(largest.scale.unit) ? undefined : find(({ scale }) => scale.factor)

@@ -182,10 +182,11 @@ describe('the scale of a page', () => {
       expect(readPageMeasurementScale(document, 0)).toMatchObject({ factor: 50, unit: 'm' })
     })
 
-    it('goes to the plan when it is chosen, and leaves what is drawn on a fitted sheet its own', async () => {
+    it('goes to the plan on a fitted sheet, chosen or calibrated by a dimension beside it', async () => {
       const { drawings } = getPageDrawings(await open(part('0 0 200 290', 1.04 * MM), part('9 9 99 199', 34)), 0)
       expect(drawings.map(({ isSheet }) => isSheet)).toEqual([true, undefined])
-      expect(spreadScale(drawings, { scale: { ...PLAN, factor: 70 } })?.given?.id).toBe('drawing 1')
+      for (const place of [undefined, { x: 120, y: 99 }])
+        expect(spreadScale(drawings, { scale: { ...PLAN, factor: 70 }, place })?.given?.id).toBe('drawing 1')
     })
 
     it('is replaced by a chosen one, twice, and its details follow', async () => {

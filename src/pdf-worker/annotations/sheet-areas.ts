@@ -34,21 +34,8 @@ const unitOfPaper = ({ unitless = 0 }: PageArea, times: number) =>
     return ratio > 1 / times && ratio < times
   })
 
-/** In points, the shorter side first */
-const USUAL_PAPERS = [
-  [420, 595],
-  [595, 842],
-  [842, 1191],
-  [1191, 1684],
-  [1684, 2384],
-  [612, 792],
-  [612, 1008],
-  [792, 1224],
-  [1224, 1584],
-  [864, 1296],
-  [1296, 1728],
-  [1728, 2592],
-] as const
+/** In points, of A5 to A1 and of American papers */
+const PAPER_SIDES = [420, 595, 842, 1191, 1684, 2384, 612, 792, 1008, 1224, 1584, 864, 1296, 1728, 2592]
 
 /**
  * A sheet that another program made smaller keeps the areas of the larger one, and scales that no longer hold. One that
@@ -58,8 +45,7 @@ const USUAL_PAPERS = [
 function isMadeSmaller(page: EnginePage, box: EdgeRect): boolean {
   const paper = pageBoxToRect(page.mediaBox)
   const { x: width, y: height } = rectSize(paper)
-  const sides = [Math.min(width, height), Math.max(width, height)]
-  const isUsual = USUAL_PAPERS.some((usual) => usual.every((side, index) => Math.abs(side - (sides[index] ?? 0)) < 2))
+  const isUsual = [width, height].every((side) => PAPER_SIDES.some((usual) => Math.abs(side - usual) < 2))
   return isUsual && box.right > paper.right + 0.1 * width && box.bottom > paper.bottom + 0.1 * height
 }
 
@@ -92,7 +78,7 @@ export interface Sheet {
   readonly viewport: PdfDictionary
   /** Of the drawings as well */
   readonly unit: UnitId | undefined
-  /** It isn't at its own size. Plans may have a sketch of their surroundings there, which has its scale. */
+  /** It isn't at its own size: what is written there was true before. */
   readonly isFitted: boolean
 }
 

@@ -4,7 +4,7 @@ import {
   type MeasurementScale,
   SCALE_MAX_PRECISION,
 } from '@/annotations/measurement/scales'
-import { scaleOfDrawing } from '@/annotations/measurement/sheet-scales'
+import { scaleOfDrawing, withoutSheet } from '@/annotations/measurement/sheet-scales'
 import { isFractionalUnit } from '@/annotations/measurement/units'
 import { useThrottledViewportScale } from '@/canvas/viewport/current-page'
 import { useViewport } from '@/canvas/viewport/viewport-context'
@@ -12,7 +12,7 @@ import { useStoreSelector } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
 import type { DocumentKey, PageKey } from '@/core/values/document-keys'
 import { uniqueValues } from '@/core/values/lists'
-import { clamp } from '@/core/values/numbers'
+import { roundTo } from '@/core/values/numbers'
 import { getPageDrawings } from '@/documents/store/page-drawings'
 import { getSheetScale, type PageScale } from '@/documents/store/page-scales'
 import { can } from '@/documents/store/role-permissions'
@@ -27,8 +27,11 @@ import { useVisibleScale } from './visible-scale'
 const ratioOf = ({ factor, unit, precision }: MeasurementScale): string =>
   formatScaleRatioLabel({ factor, displayUnit: unit, precision }) ?? ''
 
-/** Three digits tell it: 1:3.15, 1:12.5, 1:100. */
-const decimalsOfRatio = (factor: number): number => clamp(2 - Math.floor(Math.abs(Math.log10(factor))), 0, 2)
+/** As few as tell it: 1:3.15, 1:12.5, and 1:100 also where somebody has traced 1:99.9. */
+function decimalsOfRatio(factor: number): number {
+  const larger = Math.max(factor, 1 / factor)
+  return [0, 1].find((decimals) => Math.abs(roundTo(larger, 10 ** decimals) / larger - 1) < 2e-3) ?? 2
+}
 
 /** 1:12.5 isn't 1:13, however exactly lengths are shown. */
 function exactRatioOf(scale: MeasurementScale): string {
@@ -51,9 +54,7 @@ const selectOtherRatios =
     if (!scale) return ''
     const { drawings = [] } = getPageDrawings(state, pageKey?.pageId) ?? {}
     const own = exactRatioOf(scale)
-    const others = drawings
-      .filter(({ isSheet }) => !isSheet)
-      .map((drawing) => scaleOfDrawing(scale, drawing.scale) ?? drawing.scale)
+    const others = withoutSheet(drawings).map((drawing) => scaleOfDrawing(scale, drawing.scale) ?? drawing.scale)
     return uniqueValues(others.map(exactRatioOf))
       .filter((ratio) => ratio && ratio !== own)
       .join(', ')
