@@ -89,8 +89,8 @@ function drawingsOf(areas: readonly ScaledArea[]): PageDrawings['drawings'] {
         factor,
         unit,
         precision,
-        // Boxes in whole points give ratios that are a little off.
-        ...(isComparable && { share: withoutFileRounding(factor / main.scale.factor, 3, 5e-4) }),
+        // Boxes in whole points give ratios that are a little off, and two of them twice as much.
+        ...(isComparable && { share: withoutFileRounding(factor / main.scale.factor, 3, 1e-3) }),
         ...(found !== main.scale && { isOfDetail: true }),
         ...(scale.isCalibrated && { isCalibrated: true }),
       },
