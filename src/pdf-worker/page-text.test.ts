@@ -195,6 +195,11 @@ test('reads a word whose parts have a shadow each', async () => {
   expect(linesOf(document)).toEqual(['A still office\n'])
 })
 
+test('reads all labels of a chart that overlap', async () => {
+  const labels = ['gpos1', 'gpos2', 'gpos3'].map((text, index) => `1 0 0 1 20 ${200 - 4 * index} Tm (${text}) Tj`)
+  expect(linesOf(await open(`BT /F1 20 Tf ${labels.join(' ')} ET`))).toEqual(['gpos1\n', 'gpos2\n', 'gpos3\n'])
+})
+
 test('reads lines whose letters are pictures', async () => {
   const widths = `/FirstChar 97/LastChar 100/Widths[60 60 60 60]/Encoding<</Differences[97/a/b/c/d]>>`
   const drawings = '/CharProcs<</a 1001 0 R/b 1001 0 R/c 1001 0 R/d 1001 0 R>>'

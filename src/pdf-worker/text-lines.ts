@@ -371,7 +371,21 @@ function isShadow(glyph: Glyph, other: Glyph): boolean {
   return along + up > 0 && up < WIDEST_SHADOW && along < Math.min(widest, (end - start) / size / 2)
 }
 
-/** Words with a shadow are drawn twice. */
+/** All that stands there without a gap, whichever was drawn first */
+function partWords(glyphs: readonly Glyph[]): Glyph[][] {
+  const words: Glyph[][] = []
+  for (const glyph of glyphs.filter(({ text }) => !isSpace(text)).sort((a, b) => a.start - b.start)) {
+    const word = words.at(-1)
+    if (glyph.start - (word?.at(-1)?.end ?? -Infinity) < NARROWEST_GAP * glyph.size) word?.push(glyph)
+    else words.push([glyph])
+  }
+  return words
+}
+
+/**
+ * Words with a shadow are drawn twice. Labels of charts may overlap as well, and have some letters in common, but not each of
+ * them; and their points are no words.
+ */
 function withoutShadows(glyphs: readonly Glyph[]): readonly Glyph[] {
   const mayHave = glyphs.some((glyph, index) => {
     const before = glyphs[index - 1]
@@ -381,10 +395,20 @@ function withoutShadows(glyphs: readonly Glyph[]): readonly Glyph[] {
   // Rows of maps and plans may have thousands of letters: each is compared with those nearby.
   const placeOf = ({ text, start, size }: Glyph, step = 0) => text + (Math.floor(start / size / WIDEST_SHADOW) + step)
   const places = groupedBy(glyphs, (glyph) => placeOf(glyph))
-  return glyphs.filter((glyph) => {
-    const isOfGlyph = (other: Glyph) => other.index < glyph.index && isShadow(glyph, other)
-    return ![-1, 0, 1].some((step) => places.get(placeOf(glyph, step))?.some(isOfGlyph))
-  })
+  const isDrawnAgain = (glyph: Glyph, last = Infinity) =>
+    [-1, 0, 1].some((step) =>
+      places.get(placeOf(glyph, step))?.some((other) => other.index < last && isShadow(glyph, other)),
+    )
+  const shadows = new Set<Glyph>()
+  let hasShadow = false
+  for (const word of partWords(glyphs)) {
+    // A dash between two words has one if they do.
+    hasShadow =
+      (hasShadow || word.some(({ text }) => /[\p{L}\p{N}]/u.test(text))) && word.every((glyph) => isDrawnAgain(glyph))
+    if (!hasShadow) continue
+    for (const glyph of word) if (isDrawnAgain(glyph, glyph.index)) shadows.add(glyph)
+  }
+  return shadows.size > 0 ? glyphs.filter((glyph) => !shadows.has(glyph)) : glyphs
 }
 
 const isSamePlace = (a: Glyph | undefined, b: Glyph | undefined) => a && b && a.start === b.start && a.end === b.end
