@@ -188,10 +188,12 @@ test('reads words with a shadow once', async () => {
   expect(linesOf(document)).toEqual(['Hill, still\n'])
 })
 
-test('reads a word whose parts have a shadow each', async () => {
+test('reads a word with a shadow of some of its parts', async () => {
   const part = (text: string, x: number) =>
     [0, 1.5].map((step) => `1 0 0 1 ${x + step} ${200 - step} Tm (${text}) Tj`).join(' ')
-  const document = await open(`BT /F1 20 Tf ${part('A still o', 20)} ${part('ffice', 84.46)} ET`)
+  const document = await open(
+    `BT /F1 20 Tf ${part('A still o', 20)} ${part('ff', 84.46)} 1 0 0 1 95.58 200 Tm (ice) Tj ET`,
+  )
   expect(linesOf(document)).toEqual(['A still office\n'])
 })
 

@@ -383,8 +383,8 @@ function partWords(glyphs: readonly Glyph[]): Glyph[][] {
 }
 
 /**
- * Words with a shadow are drawn twice. Labels of charts may overlap as well, and have some letters in common, but not each of
- * them; and their points are no words.
+ * Words with a shadow are drawn twice, though PDFium has left out some of their letters. Labels of charts overlap as well, but
+ * there, letters cover other ones.
  */
 function withoutShadows(glyphs: readonly Glyph[]): readonly Glyph[] {
   const mayHave = glyphs.some((glyph, index) => {
@@ -399,16 +399,20 @@ function withoutShadows(glyphs: readonly Glyph[]): readonly Glyph[] {
     [-1, 0, 1].some((step) =>
       places.get(placeOf(glyph, step))?.some((other) => other.index < last && isShadow(glyph, other)),
     )
+  const isShadowOfAny = (glyph: Glyph) => isDrawnAgain(glyph, glyph.index)
   const shadows = new Set<Glyph>()
   let hasShadow = false
   for (const word of partWords(glyphs)) {
-    // A dash between two words has one if they do.
-    hasShadow =
-      (hasShadow || word.some(({ text }) => /[\p{L}\p{N}]/u.test(text))) && word.every((glyph) => isDrawnAgain(glyph))
-    if (!hasShadow) continue
-    for (const glyph of word) if (isDrawnAgain(glyph, glyph.index)) shadows.add(glyph)
+    const again = word.filter(isShadowOfAny)
+    const isCovered = (glyph: Glyph, index: number) =>
+      [word[index - 1], word[index + 1]].some((other) => other && liesOn(other, glyph)) && !isDrawnAgain(glyph)
+    // Dots of leaders and charts lie on each other, too. A dash between two words has a shadow if they do.
+    const isWord: boolean = hasShadow || again.some(({ text }) => /[\p{L}\p{N}]/u.test(text))
+    hasShadow = isWord && again.length > 0 && !word.some(isCovered)
+    if (hasShadow) for (const glyph of again) shadows.add(glyph)
   }
-  return shadows.size > 0 ? glyphs.filter((glyph) => !shadows.has(glyph)) : glyphs
+  if (!shadows.size) return glyphs
+  return glyphs.filter((glyph) => !shadows.has(glyph) && !(isSpace(glyph.text) && isShadowOfAny(glyph)))
 }
 
 const isSamePlace = (a: Glyph | undefined, b: Glyph | undefined) => a && b && a.start === b.start && a.end === b.end
