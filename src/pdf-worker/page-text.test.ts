@@ -188,11 +188,18 @@ test('reads words with a shadow once', async () => {
   expect(linesOf(document)).toEqual(['Hill, still\n'])
 })
 
-test('reads a word whose parts have a shadow each', async () => {
+test('reads a word with a shadow of some of its parts', async () => {
   const part = (text: string, x: number) =>
     [0, 1.5].map((step) => `1 0 0 1 ${x + step} ${200 - step} Tm (${text}) Tj`).join(' ')
-  const document = await open(`BT /F1 20 Tf ${part('A still o', 20)} ${part('ffice', 84.46)} ET`)
+  const document = await open(
+    `BT /F1 20 Tf ${part('A still o', 20)} ${part('ff', 84.46)} 1 0 0 1 95.58 200 Tm (ice) Tj ET`,
+  )
   expect(linesOf(document)).toEqual(['A still office\n'])
+})
+
+test('reads all labels of a chart that overlap', async () => {
+  const labels = ['gpos1', 'gpos2', 'gpos3'].map((text, index) => `1 0 0 1 20 ${200 - 4 * index} Tm (${text}) Tj`)
+  expect(linesOf(await open(`BT /F1 20 Tf ${labels.join(' ')} ET`))).toEqual(['gpos1\n', 'gpos2\n', 'gpos3\n'])
 })
 
 test('reads lines whose letters are pictures', async () => {

@@ -371,7 +371,21 @@ function isShadow(glyph: Glyph, other: Glyph): boolean {
   return along + up > 0 && up < WIDEST_SHADOW && along < Math.min(widest, (end - start) / size / 2)
 }
 
-/** Words with a shadow are drawn twice. */
+/** All that stands there without a gap, whichever was drawn first */
+function partWords(glyphs: readonly Glyph[]): Glyph[][] {
+  const words: Glyph[][] = []
+  for (const glyph of glyphs.filter(({ text }) => !isSpace(text)).sort((a, b) => a.start - b.start)) {
+    const word = words.at(-1)
+    if (glyph.start - (word?.at(-1)?.end ?? -Infinity) < NARROWEST_GAP * glyph.size) word?.push(glyph)
+    else words.push([glyph])
+  }
+  return words
+}
+
+/**
+ * Words with a shadow are drawn twice, though PDFium has left out some of their letters. Labels of charts overlap as well, but
+ * there, letters cover other ones.
+ */
 function withoutShadows(glyphs: readonly Glyph[]): readonly Glyph[] {
   const mayHave = glyphs.some((glyph, index) => {
     const before = glyphs[index - 1]
@@ -381,10 +395,24 @@ function withoutShadows(glyphs: readonly Glyph[]): readonly Glyph[] {
   // Rows of maps and plans may have thousands of letters: each is compared with those nearby.
   const placeOf = ({ text, start, size }: Glyph, step = 0) => text + (Math.floor(start / size / WIDEST_SHADOW) + step)
   const places = groupedBy(glyphs, (glyph) => placeOf(glyph))
-  return glyphs.filter((glyph) => {
-    const isOfGlyph = (other: Glyph) => other.index < glyph.index && isShadow(glyph, other)
-    return ![-1, 0, 1].some((step) => places.get(placeOf(glyph, step))?.some(isOfGlyph))
-  })
+  const isDrawnAgain = (glyph: Glyph, last = Infinity) =>
+    [-1, 0, 1].some((step) =>
+      places.get(placeOf(glyph, step))?.some((other) => other.index < last && isShadow(glyph, other)),
+    )
+  const isShadowOfAny = (glyph: Glyph) => isDrawnAgain(glyph, glyph.index)
+  const shadows = new Set<Glyph>()
+  let hasShadow = false
+  for (const word of partWords(glyphs)) {
+    const again = word.filter(isShadowOfAny)
+    const isCovered = (glyph: Glyph, index: number) =>
+      [word[index - 1], word[index + 1]].some((other) => other && liesOn(other, glyph)) && !isDrawnAgain(glyph)
+    // Dots of leaders and charts lie on each other, too. A dash between two words has a shadow if they do.
+    const isWord: boolean = hasShadow || again.some(({ text }) => /[\p{L}\p{N}]/u.test(text))
+    hasShadow = isWord && again.length > 0 && !word.some(isCovered)
+    if (hasShadow) for (const glyph of again) shadows.add(glyph)
+  }
+  if (!shadows.size) return glyphs
+  return glyphs.filter((glyph) => !shadows.has(glyph) && !(isSpace(glyph.text) && isShadowOfAny(glyph)))
 }
 
 const isSamePlace = (a: Glyph | undefined, b: Glyph | undefined) => a && b && a.start === b.start && a.end === b.end
