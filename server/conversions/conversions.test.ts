@@ -445,6 +445,13 @@ it.runIf(has.office).each([
   expect(pages.map((page) => page.text).join('|')).toContain(text)
 })
 
+it.runIf(has.office)('all columns of a wide table stand on one page', async () => {
+  const columns = Array.from({ length: 20 }, (_, index) => `Column ${index}`)
+  const [page, ...others] = await readPages(await convert('csv', 'pdf', columns.join()))
+  expect(page?.text).toMatch(new RegExp(`^${columns.join(' ')}`))
+  expect(others).toEqual([])
+})
+
 it.runIf(has.ghostscript).each([
   ['a PDF', ''],
   ['a PDF behind a program, which isn’t run,', '%!PS\nquit\n'],
