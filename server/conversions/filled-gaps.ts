@@ -12,12 +12,13 @@ type ViewRect = EdgeRect<'view'>
 
 const GAP = /_{3,}/g
 
-/** Where the gap was, and as wide: nothing behind it moves. */
-function writeInto([first, ...others]: readonly LineLetter[], text: string): LineLetter[] {
-  if (!first) return []
+/** Where the gap was, and up to its end: nothing behind it moves. Words far from each other would be cells of a table. */
+function writeInto(gap: readonly LineLetter[], text: string, size: number): LineLetter[] {
+  const [first, last] = [gap[0], gap.at(-1)]
+  if (!first || !last) return []
   const letters = [...text]
-  const width = ((others.at(-1) ?? first).end - first.start) / letters.length
-  const start = (index: number) => first.start + index * width
+  const width = Math.min(size / 2, (last.end - first.start) / letters.length)
+  const start = (index: number) => (index < letters.length ? first.start + index * width : last.end)
   return letters.map((letter, index) => ({ ...first, text: letter, start: start(index), end: start(index + 1) }))
 }
 
@@ -50,7 +51,7 @@ export function fillGaps(lines: readonly TextLine[], page: EnginePage): readonly
       const before = line.letters.slice(end, index)
       end = index + length
       const isTouching = /[\p{L}:]$/u.test(words.slice(0, index))
-      return [...before, ...writeInto(line.letters.slice(index, end), isTouching ? ` ${text}` : text)]
+      return [...before, ...writeInto(line.letters.slice(index, end), isTouching ? ` ${text}` : text, line.size)]
     })
     const others = line.letters.slice(end)
     return end > 0 ? { ...line, letters: [...letters, ...others], isAnswered: others.length === 0 } : line

@@ -120,17 +120,28 @@ it('what was filled into a form or written on it stands behind its question', as
   ])
 })
 
+const GAP = '_'.repeat(50)
 const PROSE = `${write(72, 700, 'Whoever wants to be a member shall write')} ${write(72, 686, 'to the board.')}`
 
 it.each([
-  ['takes the place of the line for it', '106 698 200 .5 re f', write(72, 700, 'Name:'), [[106, 698]], ['Name:\tA']],
-  ['belongs to its sentence', '', write(72, 700, 'I, ________, agree.'), [[80, 698]], ['I, A, agree.']],
+  ['takes the place of the line for it', '106 698 200 .5 re f', write(72, 700, 'Name:'), [[106, 698]], ['Name:\tA B']],
+  ['belongs to its sentence', '', write(72, 700, 'I, ________, agree.'), [[80, 698]], ['I, A B, agree.']],
   [
     'ends its question',
     '',
     `${write(72, 700, 'Name of the child:________')} ${write(72, 686, 'Your own: ________')}`,
     [[170, 698]],
-    ['Name of the child: A', 'Your own: ________'],
+    ['Name of the child: A B', 'Your own: ________'],
+  ],
+  [
+    'stays together in a long gap',
+    '',
+    `${write(72, 700, `Name of the child:${GAP}`)} ${write(72, 686, `Town of the child:${GAP}`)}`,
+    [
+      [200, 698],
+      [200, 684],
+    ],
+    ['Name of the child: A B', 'Town of the child: A B'],
   ],
   [
     'stays in its row beneath the headings',
@@ -140,17 +151,17 @@ it.each([
       [72, 680],
       [200, 680.5],
     ],
-    ['Hours\tRate', 'A\tA'],
+    ['Hours\tRate', 'A B\tA B'],
   ],
   [
     'parts no text beside it',
     '',
     `${PROSE} ${write(400, 716, 'Number')}`,
     [[400, 696]],
-    ['Whoever wants to be a member shall write to the board.', 'Number', 'A'],
+    ['Whoever wants to be a member shall write to the board.', 'Number', 'A B'],
   ],
 ])('what was filled in %s', async (_name, drawn, text, places, blocks) => {
-  const fields = places.map(([x = 0, y = 0]) => `<</Subtype/Widget/FT/Tx/V(A)/Rect[${x} ${y} ${x + 90} ${y + 16}]>>`)
+  const fields = places.map(([x = 0, y = 0]) => `<</Subtype/Widget/FT/Tx/V(A B)/Rect[${x} ${y} ${x + 90} ${y + 16}]>>`)
   expect(await read(`${drawn} BT ${text} ET`, `/Annots[${fields.join('')}]`)).toEqual(blocks)
 })
 
