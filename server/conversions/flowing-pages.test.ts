@@ -184,7 +184,7 @@ it('a box is ticked by a stroke that lies on it', async () => {
 })
 
 it('a signature lies on its line, and a sketch beneath the text has room of its own', async () => {
-  const strokes = ['140 694 220 720', '150 710 180 714', '72 500 200 600'].map(
+  const strokes = ['140 694 220 720', '150 710 180 714', '72 600 130 699', '72 300 130 400'].map(
     (place) => `<</Subtype/Ink/Rect[${place}]>>`,
   )
   const text = `${write(72, 720, 'I agree.')} ${write(72, 700, 'Signature: ____________________')}`

@@ -204,7 +204,7 @@ export function readFlowingPage(page: EnginePage, { withFigures }: { readonly wi
 
   const blocks: FlowingPage['blocks'][number][] = []
   const written = withFigures ? findHandwriting(page, paragraphs) : undefined
-  const waiting = new Set(toFigureRows(mergeBoxes([...figures, ...(written?.get(undefined) ?? [])]), paragraphs))
+  const waiting = new Set(toFigureRows(mergeBoxes([...figures, ...(written?.apart ?? [])]), paragraphs))
   let bottom = 0
   for (const paragraph of paragraphs) {
     const box = unionRectList(paragraph.map((line) => line.box))
@@ -216,8 +216,8 @@ export function readFlowingPage(page: EnginePage, { withFigures }: { readonly wi
     }
     const spaceAbove = Math.min(30, Math.max(0, box.top - bottom))
     bottom = box.bottom
-    for (const { top, ...sides } of written?.get(paragraph) ?? [])
-      blocks.push({ kind: 'handwriting', box: { top, ...sides }, down: spaceAbove + top - box.top })
+    for (const drawn of written?.onText.get(paragraph) ?? [])
+      blocks.push({ kind: 'handwriting', box: drawn, down: spaceAbove + drawn.top - box.top })
     const isFormula = formulas.has(paragraph[0]?.box ?? box)
     blocks.push(
       isFormula

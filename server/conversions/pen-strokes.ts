@@ -3,9 +3,12 @@ import {
   inflateRect,
   intersectRects,
   rectArea,
+  rectCenter,
+  rectContainsPoint,
   rectHeight,
   rectsOverlap,
   rectWidth,
+  unionRectList,
   ZERO_RECT,
 } from '@/core/geometry/rectangles'
 import { groupedBy } from '@/core/values/lists'
@@ -60,15 +63,28 @@ export function tickByPen(
 
 /** In points: nearer ones belong to one word or drawing. */
 const NEAR = 4
+/** Of its area: what lies on less text, such as a sketch beneath a paragraph, needs room of its own. */
+const LEAST_TEXT = 0.1
 
-/** What was written by pen, and the text on which it lies. What lies on none needs room of its own. */
-export function findHandwriting(page: EnginePage, paragraphs: readonly Lines[]): Map<Lines | undefined, ViewRect[]> {
+/** What was written and drawn by pen */
+interface Handwriting {
+  /** By the paragraph on which it lies */
+  readonly onText: ReadonlyMap<Lines | undefined, readonly ViewRect[]>
+  readonly apart: readonly ViewRect[]
+}
+
+export function findHandwriting(page: EnginePage, paragraphs: readonly Lines[]): Handwriting {
   const strokes = page.annotations.filter(isStroke)
   const boxes = mergeBoxes(strokes.map((stroke) => inflateRect(placeOf(stroke, page), NEAR)))
-  return groupedBy(boxes, (box) => {
+  const onText = groupedBy(boxes, (box) => {
     const covered = (lines: Lines) =>
       lines.reduce((sum, line) => sum + rectArea(intersectRects(box, line.box) ?? ZERO_RECT), 0)
     const [most] = paragraphs.map((lines) => ({ lines, area: covered(lines) })).sort((a, b) => b.area - a.area)
-    return most?.area ? most.lines : undefined
+    return most && most.area > LEAST_TEXT * rectArea(box) ? most.lines : undefined
   })
+  const apart = onText.get(undefined) ?? []
+  // Notes with no text between them stay as they stand.
+  const whole = unionRectList(apart)
+  const isParted = paragraphs.some((lines) => lines.some(({ box }) => rectContainsPoint(whole, rectCenter(box))))
+  return { onText, apart: isParted || !apart.length ? apart : [whole] }
 }
