@@ -447,9 +447,8 @@ it.runIf(has.office).each([
 
 it.runIf(has.office)('all columns of a wide table stand on one page', async () => {
   const columns = Array.from({ length: 20 }, (_, index) => `Column ${index}`)
-  const [page, ...others] = await readPages(await convert('csv', 'pdf', columns.join()))
-  expect(page?.text).toMatch(new RegExp(`^${columns.join(' ')}`))
-  expect(others).toEqual([])
+  const pages = await readPages(await convert('csv', 'pdf', columns.join()))
+  expect(pages.map(({ text }) => text)).toEqual([`Page 1 ${columns.join(' ')}`])
 })
 
 it.runIf(has.ghostscript).each([
