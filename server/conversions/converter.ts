@@ -5,7 +5,7 @@ import { ApiFailure } from '../http/failures'
 import type { PdfReader, PdfSummary } from './pdf-reader'
 import { findSeparator, settleEncoding } from './plain-text'
 import { foundPrograms, type Program, runArchiving, runOffice, withFolder } from './programs'
-import { dropOldPictures } from './rich-text'
+import { settlePictures } from './rich-text'
 
 const PDF = 'application/pdf'
 const WORD = 'application/vnd.openxmlformats-officedocument.wordprocessingml.document'
@@ -117,7 +117,7 @@ export async function createConverter(reader: PdfReader) {
     for (const [index, scale] of scales.entries())
       await writeFile(`${places[index]}.fodt`, await reader.writeOffice(source, scale, end))
     await runOffice(folder, filesOf('fodt'), filter, end)
-    if (to === 'rtf') for (const place of places) await dropOldPictures(`${place}.rtf`)
+    if (to === 'rtf') for (const place of places) await settlePictures(`${place}.rtf`)
     await runOffice(folder, filesOf(to), 'pdf', end)
     const tries: { readonly made: string; readonly pages: PdfSummary }[] = []
     for (const place of places)
