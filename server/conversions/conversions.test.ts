@@ -445,6 +445,12 @@ it.runIf(has.office).each([
   expect(pages.map((page) => page.text).join('|')).toContain(text)
 })
 
+it.runIf(has.office)('all columns of a wide table stand on one page', async () => {
+  const columns = Array.from({ length: 20 }, (_, index) => `Column ${index}`)
+  const pages = await readPages(await convert('csv', 'pdf', columns.join()))
+  expect(pages.map(({ text }) => text)).toEqual([`Page 1 ${columns.join(' ')}`])
+})
+
 it.runIf(has.ghostscript).each([
   ['a PDF', ''],
   ['a PDF behind a program, which isn’t run,', '%!PS\nquit\n'],

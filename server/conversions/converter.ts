@@ -5,7 +5,7 @@ import { ApiFailure } from '../http/failures'
 import type { PdfReader, PdfSummary } from './pdf-reader'
 import { findSeparator, settleEncoding } from './plain-text'
 import { foundPrograms, type Program, runArchiving, runOffice, withFolder } from './programs'
-import { dropOldPictures } from './rich-text'
+import { settlePictures } from './rich-text'
 
 const PDF = 'application/pdf'
 const WORD = 'application/vnd.openxmlformats-officedocument.wordprocessingml.document'
@@ -71,29 +71,41 @@ async function findReader(path: string): Promise<string | undefined> {
     : undefined
 }
 
-/** Else the last columns stand on pages of their own, and above each the name that the file has here. */
-async function fitColumns(path: string): Promise<void> {
-  const table = await readFile(path, 'utf8')
-  const fitting = table
-    .replace('<style:page-layout-properties ', '$&style:scale-to-X="1" style:scale-to-Y="0" ')
-    .replace('<style:header>', '<style:header style:display="false">')
-  await writeFile(path, fitting)
-}
+/** What tables are called here: the office program writes that above each of their pages. */
+const NO_NAME = '\u00a0'
+/** Of a table, on one page. If there are more pages, some columns stand on pages of their own. */
+const MOST_ROWS = 53
+
+/** Wide tables lie on their side, in letters small enough for all columns. */
+const WIDE = [
+  ...['fo:page-width="297mm"', 'fo:page-height="210mm"', 'style:print-orientation="landscape"'],
+  ...['style:scale-to-X="1"', 'style:scale-to-Y="0"'],
+].join(' ')
 
 /** Makes PDFs of other files, and other files of PDFs. What comes out is looked at before it is handed out. */
 export async function createConverter(reader: PdfReader) {
   const has = { ...(await foundPrograms), drawings: false, nothing: true }
   const inTurn = createFairQueue({ most: 2, share: 1 })
 
+  async function fitColumns(folder: string, file: string, end: AbortSignal, format?: string): Promise<void> {
+    await runOffice(folder, [file], 'fods', end, format)
+    const path = join(folder, 'files', `${NO_NAME}.fods`)
+    const table = await readFile(path, 'utf8')
+    await writeFile(path, table.replace('<style:page-layout-properties ', `$&${WIDE} `))
+    await runOffice(folder, [basename(path)], 'pdf', end)
+  }
+
   async function toPdf(folder: string, file: string, end: AbortSignal): Promise<string> {
-    const isTable = file.endsWith('.csv')
-    await runOffice(folder, [file], isTable ? 'fods' : 'pdf', end, await findReader(join(folder, 'files', file)))
-    if (isTable) {
-      await fitColumns(join(folder, 'files', 'source.fods'))
-      await runOffice(folder, ['source.fods'], 'pdf', end)
+    const source = join(folder, 'files', file)
+    const format = await findReader(source)
+    await runOffice(folder, [file], 'pdf', end, format)
+    const made = source.replace(/\w+$/, 'pdf')
+    const { length } = await reader.summarize(made, end)
+    if (length === 0) throw new Error('Nothing came out.')
+    if (file.endsWith('.csv') && length > 1) {
+      const rows = (await readFile(source, 'utf8')).split('\n').length
+      if (length > Math.ceil(rows / MOST_ROWS)) await fitColumns(folder, file, end, format)
     }
-    const made = join(folder, 'files', 'source.pdf')
-    if ((await reader.summarize(made, end)).length === 0) throw new Error('Nothing came out.')
     return made
   }
 
@@ -105,7 +117,7 @@ export async function createConverter(reader: PdfReader) {
     for (const [index, scale] of scales.entries())
       await writeFile(`${places[index]}.fodt`, await reader.writeOffice(source, scale, end))
     await runOffice(folder, filesOf('fodt'), filter, end)
-    if (to === 'rtf') for (const place of places) await dropOldPictures(`${place}.rtf`)
+    if (to === 'rtf') for (const place of places) await settlePictures(`${place}.rtf`)
     await runOffice(folder, filesOf(to), 'pdf', end)
     const tries: { readonly made: string; readonly pages: PdfSummary }[] = []
     for (const place of places)
@@ -153,7 +165,7 @@ export async function createConverter(reader: PdfReader) {
       const work = async () => {
         listening.throwIfAborted()
         return withFolder(async (folder) => {
-          const name = `source.${from === 'word' ? 'doc' : from}`
+          const name = `${from === 'csv' ? NO_NAME : 'source'}.${from === 'word' ? 'doc' : from}`
           const source = join(folder, 'files', name)
           await copyFile(path, source)
           const pages = to === 'pdf' ? 0 : ((await reader.checkOpening(source)) ?? 0)

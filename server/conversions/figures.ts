@@ -122,7 +122,7 @@ function findBars(segments: readonly ViewRect[]): ViewRect[] {
 }
 
 /** Joins what overlaps. */
-function merge(boxes: readonly ViewRect[]): ViewRect[] {
+export function mergeBoxes(boxes: readonly ViewRect[]): ViewRect[] {
   const merged: ViewRect[] = []
   for (const box of boxes) {
     let grown = box
@@ -181,7 +181,7 @@ function findFigures(
   const pictures = findPictures(page).filter((box) => !isPaper(box) || textIn(box).length < 3)
   // A plan is the page, with its title and frame.
   if (drawings.some(({ box }) => rectArea(box) > 0.6 * rectArea(paper))) return [paper]
-  return merge([...pictures, ...drawings.map(({ box }) => inflateRect(box, 1))])
+  return mergeBoxes([...pictures, ...drawings.map(({ box }) => inflateRect(box, 1))])
     .flatMap((box) => intersectRects(box, paper) ?? [])
     .filter((box) => rectWidth(box) >= SMALLEST && rectHeight(box) >= SMALLEST)
 }
@@ -200,7 +200,7 @@ function joinDiagrams(drawn: readonly ViewRect[], formulas: readonly Formula[], 
     const others = around.filter((line) => !formula.lines.includes(line))
     return others.some((line) => rectContainsPoint(whole, rectCenter(line.box))) ? [] : [whole]
   })
-  return merge([...drawn, ...diagrams])
+  return mergeBoxes([...drawn, ...diagrams])
 }
 
 /** Parts what has to be seen from the text around it. Boxes to tick are letters by now. */

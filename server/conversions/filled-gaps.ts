@@ -1,4 +1,4 @@
-import { rectCenter, unionRects } from '@/core/geometry/rectangles'
+import { type EdgeRect, rectCenter, unionRectList } from '@/core/geometry/rectangles'
 import type { PdfDictionary } from '@/engine/objects/values'
 import type { EnginePage } from '@/engine/page'
 import { writtenTextOf } from '@/engine/written-texts'
@@ -8,14 +8,17 @@ import type { RowPart } from './table-rows'
 import { type SeenLine, seeLine } from './tick-boxes'
 import { placeOf } from './written-texts'
 
+type ViewRect = EdgeRect<'view'>
+
 const GAP = /_{3,}/g
 
-/** Where the gap was, and as wide: nothing behind it moves. */
-function writeInto([first, ...others]: readonly LineLetter[], text: string): LineLetter[] {
-  if (!first) return []
+/** Where the gap was, and up to its end: nothing behind it moves. Words far from each other would be cells of a table. */
+function writeInto(gap: readonly LineLetter[], text: string, size: number): LineLetter[] {
+  const [first, last] = [gap[0], gap.at(-1)]
+  if (!first || !last) return []
   const letters = [...text]
-  const width = ((others.at(-1) ?? first).end - first.start) / letters.length
-  const start = (index: number) => first.start + index * width
+  const width = Math.min(size / 2, (last.end - first.start) / letters.length)
+  const start = (index: number) => (index < letters.length ? first.start + index * width : last.end)
   return letters.map((letter, index) => ({ ...first, text: letter, start: start(index), end: start(index + 1) }))
 }
 
@@ -24,28 +27,31 @@ function writeInto([first, ...others]: readonly LineLetter[], text: string): Lin
  * page.
  */
 export function fillGaps(lines: readonly TextLine[], page: EnginePage): readonly RowPart[] {
-  const texts = page.annotations.flatMap((annotation) => {
+  const answers = page.annotations.flatMap((annotation) => {
     const text = writtenTextOf(annotation).replace(/\s+/g, ' ').trim()
     return text ? [{ annotation, text, box: placeOf(annotation, page) }] : []
   })
-  if (!texts.length) return lines
+  if (!answers.length) return lines
   const filled = new Set<PdfDictionary>()
+  const takeAnswers = (gap: ViewRect): string => {
+    const isIn = (box: ViewRect) => areLevel(box, gap) && rectCenter(box).x > gap.left && rectCenter(box).x < gap.right
+    const found = answers.filter(({ box, annotation }) => !filled.has(annotation) && isIn(box))
+    for (const { annotation } of found) filled.add(annotation)
+    return found
+      .sort((a, b) => a.box.left - b.box.left)
+      .map(({ text }) => text)
+      .join(' ')
+  }
   const fill = ({ line, places }: SeenLine): RowPart => {
     const words = line.letters.map(({ text }) => text.charAt(0)).join('')
     let end = 0
     const letters = [...words.matchAll(GAP)].flatMap(({ index, 0: { length } }) => {
-      const [first, last] = [places[index], places[index + length - 1]]
-      const gap = first && last && unionRects(first, last)
-      const answers = texts.filter(({ box, annotation }) => {
-        const { x } = rectCenter(box)
-        return gap && !filled.has(annotation) && areLevel(box, gap) && x > gap.left && x < gap.right
-      })
-      if (!answers.length) return []
-      for (const { annotation } of answers) filled.add(annotation)
+      const text = takeAnswers(unionRectList(places.slice(index, index + length)))
+      if (!text) return []
       const before = line.letters.slice(end, index)
       end = index + length
-      const text = answers.sort((a, b) => a.box.left - b.box.left).map((answer) => answer.text)
-      return [...before, ...writeInto(line.letters.slice(index, end), text.join(' '))]
+      const isTouching = /[\p{L}:]$/u.test(words.slice(0, index))
+      return [...before, ...writeInto(line.letters.slice(index, end), isTouching ? ` ${text}` : text, line.size)]
     })
     const others = line.letters.slice(end)
     return end > 0 ? { ...line, letters: [...letters, ...others], isAnswered: others.length === 0 } : line

@@ -13,15 +13,19 @@ const OPTIONS = {
     1000: '<</Type/Font/Subtype/Type1/BaseFont/CMMI10/Encoding/WinAnsiEncoding>>',
     1002: '<</Type/Font/Subtype/Type1/BaseFont/CambriaMath/Encoding/WinAnsiEncoding>>',
     1001: ['/Type/XObject/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray', '\x80'],
+    1003: ['/Type/XObject/Subtype/Form/BBox[0 0 99 9]', '/Tx BMC BT /F1 9 Tf (1,200.00 \\200) Tj ET EMC'],
   },
 } as const
 
-/** Texts by their words, figures by how many stand side by side */
+/** Texts by their words, figures by how many stand side by side, what was written by pen as such */
 async function read(content: string, entries = '') {
   const { pages } = await EngineDocument.open(samplePdf([{ content, entries }], OPTIONS))
   return pages
     .flatMap((page) => readFlowingPage(page, { withFigures: true }).blocks)
-    .map((block) => (block.kind === 'text' ? textOfParagraph(block) : block.boxes.length))
+    .map((block) => {
+      if (block.kind === 'text') return textOfParagraph(block)
+      return block.kind === 'figures' ? block.boxes.length : block.kind
+    })
 }
 
 const write = (x: number, y: number, text: string) => `/F1 12 Tf 1 0 0 1 ${x} ${y} Tm (${text}) Tj`
@@ -96,35 +100,48 @@ it('answers that are written after all questions stand beside their own', async 
 })
 
 it('what was filled into a form or written on it stands behind its question', async () => {
-  const questions = `BT ${write(72, 700, 'Name')} ${write(72, 680, 'Town')} ${write(72, 660, 'Country')} ${write(72, 640, 'Remarks')} ET`
+  const questions = `BT ${write(72, 700, 'Name')} ${write(72, 680, 'Town')} ${write(72, 660, 'Country')} ${write(72, 640, 'Rent')} ${write(72, 625, 'Remarks')} ET`
   const answers = [
     '/Subtype/Widget/FT/Tx/Parent<</V(Anna)>>/Rect[150 696 300 712]',
     '/Subtype/FreeText/Contents(Paris)/Rect[150 676 300 692]',
     '/Subtype/Widget/FT/Ch/V(FR)/Opt[[(DE)(Germany)][(FR)(France)]]/Rect[150 656 300 672]',
-    '/Subtype/Widget/FT/Tx/V(None)/Rect[72 610 300 626]',
-    '/Subtype/Widget/FT/Tx/Ff 8192/V(secret)/Rect[72 590 300 606]',
+    '/Subtype/Widget/FT/Tx/V(1200)/AP<</N 1003 0 R>>/Rect[150 636 300 652]',
+    '/Subtype/Widget/FT/Tx/V(None)/Rect[72 600 300 616]',
+    '/Subtype/Widget/FT/Tx/Ff 8192/V(secret)/Rect[72 580 300 596]',
   ]
   const annotations = `/Annots[${answers.map((entries) => `<</Type/Annot${entries}>>`).join('')}]`
   expect(await read(questions, annotations)).toEqual([
     'Name\tAnna',
     'Town\tParis',
     'Country\tFrance',
+    'Rent\t1,200.00 €',
     'Remarks',
     'None',
   ])
 })
 
+const GAP = '_'.repeat(50)
 const PROSE = `${write(72, 700, 'Whoever wants to be a member shall write')} ${write(72, 686, 'to the board.')}`
 
 it.each([
-  ['takes the place of the line for it', '106 698 200 .5 re f', write(72, 700, 'Name:'), [[106, 698]], ['Name:\tA']],
-  ['belongs to its sentence', '', write(72, 700, 'I, ________, agree.'), [[80, 698]], ['I, A, agree.']],
+  ['takes the place of the line for it', '106 698 200 .5 re f', write(72, 700, 'Name:'), [[106, 698]], ['Name:\tA B']],
+  ['belongs to its sentence', '', write(72, 700, 'I, ________, agree.'), [[80, 698]], ['I, A B, agree.']],
   [
     'ends its question',
     '',
-    `${write(72, 700, 'Name of the child: ________')} ${write(72, 686, 'Your own: ________')}`,
-    [[180, 698]],
-    ['Name of the child: A', 'Your own: ________'],
+    `${write(72, 700, 'Name of the child:________')} ${write(72, 686, 'Your own: ________')}`,
+    [[170, 698]],
+    ['Name of the child: A B', 'Your own: ________'],
+  ],
+  [
+    'stays together in a long gap',
+    '',
+    `${write(72, 700, `Name of the child:${GAP}`)} ${write(72, 686, `Town of the child:${GAP}`)}`,
+    [
+      [200, 698],
+      [200, 684],
+    ],
+    ['Name of the child: A B', 'Town of the child: A B'],
   ],
   [
     'stays in its row beneath the headings',
@@ -134,17 +151,17 @@ it.each([
       [72, 680],
       [200, 680.5],
     ],
-    ['Hours\tRate', 'A\tA'],
+    ['Hours\tRate', 'A B\tA B'],
   ],
   [
     'parts no text beside it',
     '',
     `${PROSE} ${write(400, 716, 'Number')}`,
     [[400, 696]],
-    ['Whoever wants to be a member shall write to the board.', 'Number', 'A'],
+    ['Whoever wants to be a member shall write to the board.', 'Number', 'A B'],
   ],
 ])('what was filled in %s', async (_name, drawn, text, places, blocks) => {
-  const fields = places.map(([x = 0, y = 0]) => `<</Subtype/Widget/FT/Tx/V(A)/Rect[${x} ${y} ${x + 90} ${y + 16}]>>`)
+  const fields = places.map(([x = 0, y = 0]) => `<</Subtype/Widget/FT/Tx/V(A B)/Rect[${x} ${y} ${x + 90} ${y + 16}]>>`)
   expect(await read(`${drawn} BT ${text} ET`, `/Annots[${fields.join('')}]`)).toEqual(blocks)
 })
 
@@ -164,6 +181,19 @@ it('an item goes on below its text, though its number stands far from it', async
 it('a box is ticked by a stroke that lies on it', async () => {
   const stroke = '/Annots[<</Type/Annot/Subtype/Ink/Rect[74 696 90 712]>>]'
   expect(await read(`${box(76, 699)} ${box(176, 699)} ${NAMES}`, stroke)).toEqual(['☒ Married\t☐ Single'])
+})
+
+it('a signature lies on its line, and a sketch beneath the text has room of its own', async () => {
+  const strokes = ['140 694 220 720', '150 710 180 714', '72 600 130 699', '72 300 130 400'].map(
+    (place) => `<</Subtype/Ink/Rect[${place}]>>`,
+  )
+  const text = `${write(72, 720, 'I agree.')} ${write(72, 700, 'Signature: ____________________')}`
+  expect(await read(`BT ${text} ET`, `/Annots[${strokes.join('')}]`)).toEqual([
+    'I agree.',
+    'handwriting',
+    'Signature: ____________________',
+    1,
+  ])
 })
 
 it('a price that is written after a whole cell stands beside its first line', async () => {

@@ -2,8 +2,10 @@ import { type EdgeRect, intersectRects, rectCenter, rectHeight, unionRectList } 
 import type { EnginePage } from '@/engine/page'
 import { settleCode } from './code-lines'
 import { toFigureRows } from './figure-rows'
+import { mergeBoxes } from './figures'
 import { joinRows, readPageLines } from './page-lines'
 import { findFlushLines, isRightToLeft, type Line, needsBlank, type TextRun, textOf, toParagraphs } from './paragraphs'
+import { findHandwriting } from './pen-strokes'
 import { type Cell, sideOf } from './table-rows'
 import { addWrittenTexts } from './written-texts'
 
@@ -34,6 +36,14 @@ interface FigureRow {
   readonly spaceAbove: number
 }
 
+/** What somebody wrote by pen on the text that follows */
+interface Handwriting {
+  readonly kind: 'handwriting'
+  readonly box: EdgeRect<'view'>
+  /** How far beneath the text before it begins */
+  readonly down: number
+}
+
 /** What a page says and shows, in the order of reading, without the places that nobody can edit around */
 interface FlowingPage {
   readonly width: number
@@ -41,7 +51,7 @@ interface FlowingPage {
   /** What the text keeps free at both sides */
   readonly left: number
   readonly right: number
-  readonly blocks: readonly (Paragraph | FigureRow)[]
+  readonly blocks: readonly (Paragraph | FigureRow | Handwriting)[]
 }
 
 /** Paragraphs that stand side by side */
@@ -192,8 +202,9 @@ export function readFlowingPage(page: EnginePage, { withFigures }: { readonly wi
   const rows = joined.filter(({ cells }) => cells.length > 1)
   const paragraphs = inReadingOrder(toParagraphs(joined, flush, room))
 
-  const blocks: (Paragraph | FigureRow)[] = []
-  const waiting = new Set(toFigureRows(figures, paragraphs))
+  const blocks: FlowingPage['blocks'][number][] = []
+  const written = withFigures ? findHandwriting(page, paragraphs) : undefined
+  const waiting = new Set(toFigureRows(mergeBoxes([...figures, ...(written?.apart ?? [])]), paragraphs))
   let bottom = 0
   for (const paragraph of paragraphs) {
     const box = unionRectList(paragraph.map((line) => line.box))
@@ -205,6 +216,8 @@ export function readFlowingPage(page: EnginePage, { withFigures }: { readonly wi
     }
     const spaceAbove = Math.min(30, Math.max(0, box.top - bottom))
     bottom = box.bottom
+    for (const drawn of written?.onText.get(paragraph) ?? [])
+      blocks.push({ kind: 'handwriting', box: drawn, down: spaceAbove + drawn.top - box.top })
     const isFormula = formulas.has(paragraph[0]?.box ?? box)
     blocks.push(
       isFormula

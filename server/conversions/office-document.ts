@@ -5,6 +5,7 @@ import { isRightToLeft, type TextRun } from './paragraphs'
 import type { Cell } from './table-rows'
 import {
   type DrawnFigure,
+  type DrawnHandwriting,
   type DrawnRow,
   escapeMarkup,
   readFontName,
@@ -143,13 +144,33 @@ function styleOfPaper({ width, height, left, right }: WrittenPage): WriteStyle {
   return (name) => element('style:page-layout', { 'style:name': name }, properties)
 }
 
-function writeFigure({ bytes, width, height }: DrawnFigure, scale: number): string {
+function writeFigure({ bytes, width, height }: DrawnFigure, scale: number, place?: Attributes): string {
   return element(
     'draw:frame',
-    { 'text:anchor-type': 'as-char', 'svg:width': points(width * scale), 'svg:height': points(height * scale) },
+    {
+      'text:anchor-type': 'as-char',
+      'svg:width': points(width * scale),
+      'svg:height': points(height * scale),
+      ...place,
+    },
     element('draw:image', {}, element('office:binary-data', {}, Buffer.from(bytes).toString('base64'))),
   )
 }
+
+/** Behind the text, which keeps its place */
+const styleOfHandwriting: WriteStyle = (name) =>
+  element(
+    'style:style',
+    { 'style:name': name, 'style:family': 'graphic' },
+    element('style:graphic-properties', {
+      'style:wrap': 'run-through',
+      'style:run-through': 'background',
+      'style:horizontal-pos': 'from-left',
+      'style:horizontal-rel': 'page',
+      'style:vertical-pos': 'from-top',
+      'style:vertical-rel': 'paragraph',
+    }),
+  )
 
 /** Parts of one picture may touch: the next tab stop would be too far. */
 const NARROWEST = 1
@@ -211,8 +232,21 @@ export function toOfficeDocument(pages: readonly WrittenPage[], scale: number): 
     }
   }
 
+  const writeHandwriting = ({ picture, down }: DrawnHandwriting) => {
+    const style = styles.nameOf(styleOfHandwriting)
+    const place = { left: points(picture.left), top: points(down * scale) }
+    const content = writeFigure(picture, 1, {
+      'draw:style-name': style,
+      'text:anchor-type': 'paragraph',
+      'svg:x': place.left,
+      'svg:y': place.top,
+    })
+    return { looks: { 'fo:line-height': '1pt', 'fo:keep-with-next': 'always' }, tabStops: '', content }
+  }
+
   const writeBlock = (block: WrittenPage['blocks'][number] | undefined, page: WrittenPage) => {
     if (block?.kind === 'figures') return writeRow(block, page, scale)
+    if (block?.kind === 'handwriting') return writeHandwriting(block)
     return block
       ? { looks: looksOf(block), tabStops: writeTabStops(block), content: writeText(block) }
       : { looks: {}, tabStops: '', content: '' }

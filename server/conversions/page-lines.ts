@@ -16,9 +16,10 @@ import { readSegments } from './drawn-boxes'
 import { type Parted, partFigures } from './figures'
 import { fillGaps } from './filled-gaps'
 import { type Line, type TextRun, textOf } from './paragraphs'
+import { takeStrokes, tickByPen } from './pen-strokes'
 import { readSymbols } from './symbols'
 import { partEntries, partRows, type RowPart } from './table-rows'
-import { addTickBoxes, putBesideQuestions, takeStrokes, tickByPen } from './tick-boxes'
+import { addTickBoxes, putBesideQuestions } from './tick-boxes'
 import { addWriteOnLines, findRules, partCaptions } from './write-on-lines'
 
 function toRuns({ letters }: TextLine): TextRun[] {

@@ -3,6 +3,7 @@ import { type EdgeRect, rectHeight, rectWidth } from '@/core/geometry/rectangles
 import { EngineDocument } from '@/engine/document'
 import { drawPageRegion } from '@/engine/drawing'
 import type { EnginePage } from '@/engine/page'
+import { isStroke } from '@/engine/written-texts'
 import { answerJobs } from '../files/pdf-jobs'
 import { encodePng } from '../files/png'
 import { readFlowingPage } from './flowing-pages'
@@ -32,12 +33,25 @@ async function drawFigure(page: EnginePage, box: EdgeRect<'view'>, finest: numbe
   return { bytes, type: 'image/png', left, width, height }
 }
 
+/** Another page with nothing but what was written on this one by pen */
+function partStrokes(page: EnginePage): EnginePage {
+  const [sheet = page] = page.document.insertPages(page.document.pageCount, [page])
+  sheet.content = new Uint8Array()
+  sheet.annotations = sheet.annotations.filter(isStroke)
+  return sheet
+}
+
 async function writePage(page: EnginePage, withFigures: boolean): Promise<WrittenPage> {
   const flowing = readFlowingPage(page, { withFigures })
   const blocks: WrittenPage['blocks'][number][] = []
+  let strokes: EnginePage | undefined
   for (const block of flowing.blocks) {
     if (block.kind === 'text') blocks.push(block)
-    else {
+    else if (block.kind === 'handwriting') {
+      strokes ??= partStrokes(page)
+      const picture = await drawFigure(strokes, block.box, ZOOM)
+      blocks.push({ ...block, picture })
+    } else {
       const figures: DrawnFigure[] = []
       for (const box of block.boxes) figures.push(await drawFigure(page, box, block.isFormula ? FORMULA_ZOOM : ZOOM))
       blocks.push({ kind: 'figures', figures, spaceAbove: block.spaceAbove })

@@ -1,7 +1,21 @@
 import { readFile, writeFile } from 'node:fs/promises'
 
+const THROUGH = '\\shpwr3'
+
+/** What text runs through lies behind it, which the office program forgets to say: its white would hide words. */
+function layBehindText(file: Buffer): Buffer {
+  const parts: Buffer[] = []
+  let from = 0
+  for (let at = file.indexOf(THROUGH); at >= 0; at = file.indexOf(THROUGH, from)) {
+    const end = at + THROUGH.length
+    parts.push(file.subarray(from, end), Buffer.from('\\shpfblwtxt1'))
+    from = end
+  }
+  return Buffer.concat([...parts, file.subarray(from)])
+}
+
 /** The office program writes each picture once more for programs of the last century, a hundred times as large. */
-export async function dropOldPictures(path: string): Promise<void> {
+export async function settlePictures(path: string): Promise<void> {
   const file = await readFile(path)
   const parts: Buffer[] = []
   let from = 0
@@ -13,5 +27,5 @@ export async function dropOldPictures(path: string): Promise<void> {
     parts.push(file.subarray(from, start))
     from = end + 2
   }
-  await writeFile(path, Buffer.concat([...parts, file.subarray(from)]))
+  await writeFile(path, layBehindText(Buffer.concat([...parts, file.subarray(from)])))
 }

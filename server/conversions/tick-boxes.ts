@@ -5,16 +5,12 @@ import {
   rectCenter,
   rectContainsPoint,
   rectHeight,
-  rectsOverlap,
   rectWidth,
 } from '@/core/geometry/rectangles'
-import type { PdfDictionary } from '@/engine/objects/values'
 import type { EnginePage } from '@/engine/page'
-import { mayTick } from '@/engine/written-texts'
 import type { LineLetter, TextLine } from '@/pdf-worker/text-lines'
 import { type DrawnBox, findDrawnBoxes, readSigns, type Segment } from './drawn-boxes'
 import { type Line, textOf } from './paragraphs'
-import { placeOf } from './written-texts'
 
 type ViewRect = EdgeRect<'view'>
 
@@ -127,39 +123,6 @@ export function addTickBoxes(
     letters: line.letters.filter((letter) => !ticks.has(letter)).flatMap(write),
   }))
   return { lines: written.filter(({ letters }) => letters.length > 0), boxes }
-}
-
-const OPEN_BOX = /^[☐▢□❏❑]$/
-
-/** Takes the strokes off the page that may tick boxes: beneath them, these couldn't be read. */
-export function takeStrokes(page: EnginePage): readonly PdfDictionary[] {
-  const strokes = page.annotations.filter(mayTick)
-  if (strokes.length) page.annotations = page.annotations.filter((annotation) => !strokes.includes(annotation))
-  return strokes
-}
-
-/** Boxes that somebody has ticked by pen. All other strokes become part of the page. */
-export function tickByPen(
-  lines: readonly TextLine[],
-  strokes: readonly PdfDictionary[],
-  page: EnginePage,
-): readonly TextLine[] {
-  if (!strokes.length) return lines
-  const places = strokes.map((stroke) => ({ stroke, box: placeOf(stroke, page) }))
-  const ticks = new Set<PdfDictionary>()
-  const tick = (letter: LineLetter, place: ViewRect | undefined): LineLetter => {
-    if (!place || !OPEN_BOX.test(letter.text)) return letter
-    const found = places.filter(({ box }) => rectsOverlap(box, place))
-    for (const { stroke } of found) ticks.add(stroke)
-    return found.length > 0 ? { ...letter, text: '☒' } : letter
-  }
-  const ticked = lines.map((line) => {
-    if (!line.letters.some(({ text }) => OPEN_BOX.test(text))) return line
-    const [seen] = seeLine(line, page)
-    return seen ? { ...line, letters: line.letters.map((letter, index) => tick(letter, seen.places[index])) } : line
-  })
-  page.flatten(strokes.filter((stroke) => !ticks.has(stroke)))
-  return ticked
 }
 
 const areLevel = (a: Line, b: Line) => Math.abs(a.box.bottom - b.box.bottom) < 0.4 * a.size

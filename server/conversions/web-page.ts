@@ -56,6 +56,13 @@ function toParagraph(paragraph: Paragraph): string {
 const toPicture = ({ bytes, type, width, height }: DrawnFigure) =>
   `<img alt="" width="${Math.round((width * 4) / 3)}" style="aspect-ratio:${round(width)}/${round(height)}" src="data:${type};base64,${Buffer.from(bytes).toString('base64')}">`
 
+function writeBlock(block: WrittenPage['blocks'][number], page: WrittenPage): string {
+  if (block.kind === 'text') return toParagraph(block)
+  if (block.kind === 'figures') return `<div>${block.figures.map(toPicture).join(' ')}</div>`
+  const { picture, down } = block
+  return `<div class="pen" style="left:${round(picture.left - page.left)}pt;top:${round(down)}pt">${toPicture(picture)}</div>`
+}
+
 /** For devices without that font: much wider letters would push a table's columns aside. */
 function genericOf(family: string): string {
   if (/mono|courier|consol/i.test(family)) return 'monospace'
@@ -69,10 +76,9 @@ function genericOf(family: string): string {
  * themselves: else phones show all of it so small that nobody can read the text.
  */
 export function toWebPage(pages: readonly WrittenPage[]): string {
-  const sections = pages.map(({ width, left, right, blocks }) => {
-    const content = blocks.map((block) =>
-      block.kind === 'text' ? toParagraph(block) : `<div>${block.figures.map(toPicture).join(' ')}</div>`,
-    )
+  const sections = pages.map((page) => {
+    const { width, left, right } = page
+    const content = page.blocks.map((block) => writeBlock(block, page))
     const style = `max-width:${round(width - left - right)}pt;padding:24pt ${round(right)}pt 24pt ${round(left)}pt`
     return `<section style="${style}">\n${content.join('\n')}\n</section>`
   })
@@ -94,6 +100,8 @@ p:has(span){tab-size:0;white-space:pre}
 span{display:inline-block;box-sizing:border-box;white-space:pre;text-indent:0}
 @media screen{section{overflow-x:auto}}
 img{max-width:100%;margin-top:12pt}
+.pen{position:relative}
+.pen img{position:absolute;z-index:-1;max-width:none;margin:0}
 </style>
 </head>
 <body>

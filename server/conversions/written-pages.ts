@@ -16,13 +16,20 @@ export interface DrawnRow {
   readonly spaceAbove: number
 }
 
+/** Lies behind the text that follows, and takes no room. */
+export interface DrawnHandwriting {
+  readonly kind: 'handwriting'
+  readonly picture: DrawnFigure
+  readonly down: number
+}
+
 /** A page with its figures drawn */
 export interface WrittenPage {
   readonly width: number
   readonly height: number
   readonly left: number
   readonly right: number
-  readonly blocks: readonly (Paragraph | DrawnRow)[]
+  readonly blocks: readonly (Paragraph | DrawnRow | DrawnHandwriting)[]
 }
 
 /** Fonts that belong to printing programs, by what every office program has in their place */

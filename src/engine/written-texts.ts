@@ -1,6 +1,7 @@
+import { readContent } from './content'
 import { fieldType, ownerOf } from './generated-appearances'
 import type { PdfDictionary } from './objects/values'
-import { isHidden, toBox } from './page'
+import { isHidden, normalAppearance } from './page'
 
 /** Lists may keep a code, such as "DE", for what they show. */
 function chosenIn(field: PdfDictionary): string {
@@ -8,6 +9,19 @@ function chosenIn(field: PdfDictionary): string {
   const options = ownerOf(field, 'Opt')?.list('Opt') ?? []
   const shown = options.flatMap((option) => (Array.isArray(option) && option[0] === value ? option[1] : []))[0]
   return typeof shown === 'string' ? shown : value
+}
+
+/** Scripts of a form may show a number otherwise than the field keeps it: "1,200.00 €" for 1200. */
+function shownIn(field: PdfDictionary): string {
+  const value = ownerOf(field, 'V')?.text('V') ?? ''
+  const look = /^-?[\d.]+$/.test(value) ? normalAppearance(field) : undefined
+  if (!look) return value
+  const texts = [...readContent(look.data())].flatMap(({ operator, operands: [text] }) =>
+    operator === 'Tj' && text instanceof Uint8Array ? Array.from(text, (code) => String.fromCharCode(code)) : [],
+  )
+  const shown = texts.join('').replace('\x80', '€').trim()
+  // Fonts may number their letters as they like.
+  return /\d/.test(shown) && /^[\d\s\p{Sc}.,'%()-]+$/u.test(shown) ? shown : value
 }
 
 const PASSWORD = 1 << 13
@@ -21,14 +35,9 @@ export function writtenTextOf(annotation: PdfDictionary): string {
   const type = kind === 'Widget' ? fieldType(annotation) : undefined
   if (type === 'Ch') return chosenIn(annotation)
   const isSecret = ((ownerOf(annotation, 'Ff')?.number('Ff') ?? 0) & PASSWORD) !== 0
-  return type === 'Tx' && !isSecret ? (ownerOf(annotation, 'V')?.text('V') ?? '') : ''
+  return type === 'Tx' && !isSecret ? shownIn(annotation) : ''
 }
 
-/** In points */
-const LARGEST_TICK = 30
-
-/** A stroke that may tick a box: signatures are larger. */
-export function mayTick(annotation: PdfDictionary): boolean {
-  const box = annotation.name('Subtype') === 'Ink' && !isHidden(annotation) && toBox(annotation.numbers('Rect'))
-  return box ? Math.max(box.right - box.left, box.top - box.bottom) < LARGEST_TICK : false
-}
+/** Of a pen: a signature, a tick, a drawing */
+export const isStroke = (annotation: PdfDictionary): boolean =>
+  annotation.name('Subtype') === 'Ink' && !isHidden(annotation)

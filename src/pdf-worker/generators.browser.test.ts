@@ -168,16 +168,14 @@ describe('files from files', () => {
     expect(pages[0]?.colorAt(50, 150)).toBe('#ffffff')
   })
 
-  it('leaves texts and ticks above the page for whoever reads them there', async () => {
+  it('leaves texts and strokes above the page for whoever reads them there', async () => {
     const kept = [
       '/Subtype/FreeText/Contents(Paris)',
       '/Subtype/Widget/FT/Tx/V(Anna)',
       '/Subtype/Ink/InkList[[1 1 9 9]]',
     ]
-    const drawn = ['/Subtype/Ink/InkList[[1 1 99 9]]', '/Subtype/Widget/FT/Tx/Ff 8192/V(secret)', '/Subtype/Square']
-    const annotations = [...kept, ...drawn].map(
-      (entries) => `<<${entries}/Rect[0 0 ${entries.includes('99') ? 99 : 20} 20]>>`,
-    )
+    const drawn = ['/Subtype/Widget/FT/Tx/Ff 8192/V(secret)', '/Subtype/Square']
+    const annotations = [...kept, ...drawn].map((entries) => `<<${entries}/Rect[0 0 20 20]>>`)
     const file = pdfFile(samplePdf([{ entries: `/Annots[${annotations.join('')}]` }]))
     const counts = [true, false].map(async (keepsTexts) => {
       const { pages } = await showElsewhere(await createDocumentFromFlattening({ title: 'a', file, keepsTexts }))

@@ -10,7 +10,7 @@ import type { ObjectStore } from '@/engine/objects/object-store'
 import type { PdfDictionary } from '@/engine/objects/values'
 import type { EnginePage } from '@/engine/page'
 import { isSigned } from '@/engine/signatures'
-import { mayTick, writtenTextOf } from '@/engine/written-texts'
+import { isStroke, writtenTextOf } from '@/engine/written-texts'
 import { compressPictures } from './compression'
 import type {
   BlankDocumentOptions,
@@ -200,7 +200,7 @@ function keepLinks(page: EnginePage, links: readonly PdfDictionary[]): void {
   page.annotations = [...links, ...page.annotations]
 }
 
-const isWritten = (annotation: PdfDictionary) => writtenTextOf(annotation) !== '' || mayTick(annotation)
+const isWritten = (annotation: PdfDictionary) => writtenTextOf(annotation) !== '' || isStroke(annotation)
 
 /** Makes every annotation part of its page's drawing, or all but what was written by hand or keys. */
 export const createDocumentFromFlattening = ({ keepsTexts = false, ...input }: FlatteningOptions): Promise<File> =>
