@@ -10,6 +10,8 @@ import viteConfig from './vite.config.ts'
 const slowness = Math.max(1, (loadavg()[0] ?? 0) / availableParallelism())
 const longestWait = 90_000 * slowness
 
+const CONVERSIONS = 'server/conversions/conversions.test.ts'
+
 export default mergeConfig(
   viteConfig,
   defineConfig({
@@ -32,11 +34,21 @@ export default mergeConfig(
           test: {
             name: 'node',
             include: ['{src,server}/**/*.test.ts'],
-            exclude: ['**/*.browser.test.ts'],
+            exclude: ['**/*.browser.test.ts', CONVERSIONS],
             benchmark: { include: ['bench/**/*.node.bench.ts'] },
             environment: 'node',
             // A benchmark measures the memory of its process: each file gets its own.
             isolate: process.env.NODE_ENV === 'production',
+          },
+        },
+        // The office program has a limited time, which it would exceed beside all others.
+        {
+          extends: true,
+          test: {
+            name: 'conversions',
+            include: [CONVERSIONS],
+            benchmark: { include: [] },
+            sequence: { groupOrder: 1 },
           },
         },
         {
