@@ -210,7 +210,10 @@ test('reads lines whose letters are pictures', async () => {
   const file = samplePdf([{ content, entries: '/Resources<</Font<</F 1000 0 R>>>>' }], {
     objects: { 1000: font, 1001: ['', '60 0 0 0 50 80 d1 0 0 50 80 re f'] },
   })
-  expect(linesOf(await EngineDocument.open(file))).toEqual(['ab cd\n', 'bc\n'])
+  const document = await EngineDocument.open(file)
+  expect(linesOf(document)).toEqual(['ab cd\n', 'bc\n'])
+  const [above, below] = getPageText(document, 0).lines
+  expect(above?.bottomLeft.y).toBeGreaterThan(below?.topLeft.y ?? Infinity)
 })
 
 test.each([
