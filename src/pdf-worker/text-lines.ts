@@ -197,7 +197,8 @@ function heightsOf({ character, size }: Placed, row: Row, box: Extent): Pick<Ext
   const [a, b, c, d] = character.matrix
   const reach = reachOf(character.text)
   // Some files draw their pictures upside down, and turn them over: then these hang from where they stand.
-  const [up, down] = a * d < b * c ? [reach[1], reach[0]] : reach
+  const isHanging = a * d < b * c && top - baseline < baseline - bottom
+  const [up, down] = isHanging ? [reach[1], reach[0]] : reach
   // Of pictures, the width of a dot says nothing about the height of its line.
   const height = top - bottom > HIGHEST * size ? row.size : size
   return { bottom: Math.max(bottom, baseline - down * height), top: Math.min(top, baseline + up * height) }
