@@ -206,11 +206,16 @@ test('reads lines whose letters are pictures', async () => {
   const widths = `/FirstChar 97/LastChar 100/Widths[60 60 60 60]/Encoding<</Differences[97/a/b/c/d]>>`
   const drawings = '/CharProcs<</a 1001 0 R/b 1001 0 R/c 1001 0 R/d 1001 0 R>>'
   const font = `<</Type/Font/Subtype/Type3/FontMatrix[1 0 0 1 0 0]/FontBBox[0 -500 60 700]${widths}${drawings}>>`
-  const content = '.1 0 0 .1 0 0 cm BT /F 1 Tf 200 2000 Td (ab) Tj 160 0 Td (cd) Tj -160 -120 Td (bc) Tj ET'
+  const hanging = '1 0 0 -1 200 1000 Tm (ad) Tj'
+  const content = `.1 0 0 .1 0 0 cm BT /F 1 Tf 200 2000 Td (ab) Tj 160 0 Td (cd) Tj -160 -120 Td (bc) Tj ${hanging} ET`
   const file = samplePdf([{ content, entries: '/Resources<</Font<</F 1000 0 R>>>>' }], {
     objects: { 1000: font, 1001: ['', '60 0 0 0 50 80 d1 0 0 50 80 re f'] },
   })
-  expect(linesOf(await EngineDocument.open(file))).toEqual(['ab cd\n', 'bc\n'])
+  const document = await EngineDocument.open(file)
+  expect(linesOf(document)).toEqual(['ab cd\n', 'bc\n', 'ad\n'])
+  const [above, below, hung] = getPageText(document, 0).lines
+  expect(above?.bottomLeft.y).toBeGreaterThan(below?.topLeft.y ?? Infinity)
+  expect(hung?.bottomLeft.y).toBeCloseTo(92, 0)
 })
 
 test.each([

@@ -193,9 +193,15 @@ function heightsOf({ character, size }: Placed, row: Row, box: Extent): Pick<Ext
   const baseline = cross(row.direction, character.origin)
   const hasHeights = !row.isColumn && ascent - descent > 0.7 && ascent - descent < 1.8
   const { bottom, top } = hasHeights ? { bottom: baseline + descent * size, top: baseline + ascent * size } : box
-  if (row.isColumn || top - bottom > HIGHEST * size) return { bottom, top }
-  const [up, down] = reachOf(character.text)
-  return { bottom: Math.max(bottom, baseline - down * size), top: Math.min(top, baseline + up * size) }
+  if (row.isColumn) return { bottom, top }
+  const [a, b, c, d] = character.matrix
+  const reach = reachOf(character.text)
+  // Some files draw their pictures upside down, and turn them over: then these hang from where they stand.
+  const isHanging = a * d < b * c && top - baseline < baseline - bottom
+  const [up, down] = isHanging ? [reach[1], reach[0]] : reach
+  // Of pictures, the width of a dot says nothing about the height of its line.
+  const height = top - bottom > HIGHEST * size ? row.size : size
+  return { bottom: Math.max(bottom, baseline - down * height), top: Math.min(top, baseline + up * height) }
 }
 
 function toGlyph(placed: Placed, index: number, row: Row): Glyph {
