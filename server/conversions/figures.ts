@@ -19,7 +19,8 @@ import { readPageCharacters } from '@/engine/page-characters'
 import { eachPageSegment } from '@/engine/page-paths'
 import { eachPlacedPicture } from '@/engine/placed-pictures'
 import { type Formula, findFormulas } from './formulas'
-import type { Line } from './paragraphs'
+import { type Line, textOf } from './paragraphs'
+import { readWrittenLines } from './written-texts'
 
 type ViewRect = EdgeRect<'view'>
 
@@ -138,8 +139,11 @@ export function mergeBoxes(boxes: readonly ViewRect[]): ViewRect[] {
 /** With the room above and below their letters, which each font claims, and with the dots that lead to page numbers */
 function measureLines(page: EnginePage, lines: readonly Line[]): Map<Line, number> {
   const heights = new Map(readPageCharacters(page).map(({ font }) => [font.name, font.ascent - font.descent]))
-  const areaOf = ({ box, cells, runs, size, isUpright }: Line, index: number) => {
+  const areaOf = (line: Line, index: number) => {
+    const { box, cells, runs, size, isUpright } = line
     if (!isUpright) return rectArea(box)
+    // Fields are longer than what stands in them.
+    if (line.isWritten) return (textOf(line).length * size * size) / 2
     const start = cells[0]?.isLed ? Math.min(box.left, lines[index - 1]?.box.right ?? box.left) : box.left
     const claimed = runs.map(({ font }) => size * (heights.get(font) ?? 0))
     return (box.right - start) * Math.max(rectHeight(box), ...claimed)
@@ -162,8 +166,10 @@ function findFigures(
   const textIn = (box: ViewRect) => lines.filter((line) => rectContainsPoint(box, rectCenter(line.box)))
   let areas: Map<Line, number> | undefined
   const shareOfText = (box: ViewRect) => {
-    areas ??= measureLines(page, lines)
-    return textIn(box).reduce((sum, line) => sum + (areas?.get(line) ?? 0), 0) / Math.max(1, rectArea(box))
+    // Forms of many boxes and few words are no pictures once they are filled in.
+    areas ??= measureLines(page, [...lines, ...readWrittenLines(page)])
+    const inside = [...areas].filter(([line]) => rectContainsPoint(box, rectCenter(line.box)))
+    return inside.reduce((sum, [, area]) => sum + area, 0) / Math.max(1, rectArea(box))
   }
   const isPaper = (box: ViewRect) => rectArea(box) > 0.8 * rectArea(paper)
 

@@ -123,6 +123,8 @@ it('what was filled into a form or written on it stands behind its question', as
 const GAP = '_'.repeat(50)
 const PROSE = `${write(72, 700, 'Whoever wants to be a member shall write')} ${write(72, 686, 'to the board.')}`
 
+const BOXES = Array.from({ length: 20 }, (_, row) => [72, 680 - row * 16])
+
 it.each([
   ['takes the place of the line for it', '106 698 200 .5 re f', write(72, 700, 'Name:'), [[106, 698]], ['Name:\tA B']],
   ['belongs to its sentence', '', write(72, 700, 'I, ________, agree.'), [[80, 698]], ['I, A B, agree.']],
@@ -159,6 +161,13 @@ it.each([
     `${PROSE} ${write(400, 716, 'Number')}`,
     [[400, 696]],
     ['Whoever wants to be a member shall write to the board.', 'Number', 'A B'],
+  ],
+  [
+    'makes no picture of a form that has little but boxes',
+    BOXES.map(([x, y]) => `${x} ${y} 90 16 re S`).join(' '),
+    '',
+    BOXES,
+    BOXES.map(() => 'A B'),
   ],
 ])('what was filled in %s', async (_name, drawn, text, places, blocks) => {
   const fields = places.map(([x = 0, y = 0]) => `<</Subtype/Widget/FT/Tx/V(A B)/Rect[${x} ${y} ${x + 90} ${y + 16}]>>`)

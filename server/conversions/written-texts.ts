@@ -42,6 +42,9 @@ function toLines(annotation: PdfDictionary, page: EnginePage): Line[] {
   })
 }
 
+export const readWrittenLines = (page: EnginePage): Line[] =>
+  page.annotations.flatMap((annotation) => toLines(annotation, page))
+
 const distance = (a: ViewRect, b: ViewRect) =>
   Math.hypot(Math.max(0, b.left - a.right, a.left - b.right), Math.max(0, a.top - b.bottom))
 
