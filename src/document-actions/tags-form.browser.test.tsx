@@ -64,7 +64,9 @@ test('a tag counts where all documents have it; what is refused for one of them 
   expect(getDocumentEntries(getState()).a?.tags).toEqual(['late', 'new one', 'urgent'])
   await page.getByRole('button', { name: 'late', exact: true }).click()
   await expect.poll(() => isOn('late')).toBe('false')
-  expect(requests.at(-1)?.[1]).toEqual({ AddTags: [], RemoveTags: ['late'] })
+  // It shows before it is sent.
+  const removed = { AddTags: [], RemoveTags: ['late'] }
+  await expect.poll(() => requests.slice(2).map(([, body]) => body)).toEqual([removed, removed])
 })
 
 test('too long a tag is refused, and the text stays to be mended', async () => {
