@@ -29,6 +29,7 @@ export interface Line {
   readonly isCode?: boolean
   /** Filled into a form: no part of its text */
   readonly isWritten?: boolean
+  /** It ends with what was filled into its gap. */
   readonly isAnswered?: boolean
 }
 
