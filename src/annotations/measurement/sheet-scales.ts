@@ -121,6 +121,20 @@ export function spreadScale(
   return { given: shareOf(given), largest: shareOf(largest), calibrated }
 }
 
+/**
+ * What a page's scale says of its drawings as they are read now. Whoever chose it before may not have known them, and earlier
+ * versions took the paper for one of them, and for the measure of all others.
+ */
+export function sheetScalesOf(scale: ScaleOfPage, drawings: readonly Drawing[]): SheetScales | undefined {
+  const { sheet } = scale
+  const largest = largestOf(drawings)
+  const given = drawings.find((drawing) => drawing.scale.id === sheet?.given?.id)
+  // What the paper was given was meant for the main drawing, unless that has been calibrated.
+  const isMisplaced = given?.isSheet && largest && !sheet?.calibrated?.[largest.scale.id]
+  if (!sheet || !largest || !given || isMisplaced) return spreadScale(drawings, { scale, before: sheet })
+  return { ...sheet, given: shareOf(given), largest: shareOf(largest) }
+}
+
 /** What is drawn larger shows more. */
 function followPage({ factor, unit, precision }: MeasurementScale, share: number): CalibratedScale {
   const steps = Math.round((isFractionalUnit(unit) ? Math.log2 : Math.log10)(1 / share))

@@ -87,6 +87,28 @@ test('what an earlier version took for a detail follows its page once that is fo
   expect(factor()).toBe(100)
 })
 
+test('a calibration goes on where an earlier version took the paper for a drawing, and for the measure of the others', () => {
+  const drawing = (index: number, size: number, factor: number, share: number) => ({
+    box: { left: 0, top: 0, right: size, bottom: size },
+    scale: { ...scale, id: `drawing ${index}`, factor, share },
+  })
+  const [paper, plan, detail] = [drawing(0, 10, 1.2, 1), drawing(1, 8, 100, 1), drawing(2, 2, 20, 0.2)]
+  const factors = () =>
+    [undefined, plan, detail].map(
+      (of) => getAnnotationScale({ pageId: 'sheet', ...(of && { scale: { ...of.scale, isOfDetail: true } }) }).factor,
+    )
+  setDocumentPages('d', [{ id: 'sheet', index: 0 }])
+  const sheet = { given: { id: 'drawing 1', share: 83 }, largest: { id: 'drawing 0', share: 1 } }
+  setPageScales([{ ...scale, pageId: 'sheet', factor: 90, isChosen: true, sheet }])
+  changePageHere('d', 'sheet', { scaledDrawings: { drawings: [{ ...paper, isSheet: true }, plan, detail] } })
+  expect(factors()).toEqual([90, 90, 18])
+  const calibrated = { ...sheet, given: sheet.largest, calibrated: { 'drawing 1': [90, 'm', 2] as const } }
+  setPageScales([{ ...scale, pageId: 'sheet', factor: 100, isChosen: true, sheet: calibrated }])
+  expect(factors()).toEqual([90, 90, 20])
+  changePageHere('d', 'sheet', { scaledDrawings: { drawings: [] } })
+  expect(factors()).toEqual([100, 100, 100])
+})
+
 test.each<[string, Partial<ScaleChoice>, object]>([
   ['a factor alone', { factor: 100 }, { fromValue: 1, fromUnit: 'mm', toValue: 0.1, toUnit: 'm', displayUnit: 'm' }],
   ['a factor for feet', { factor: 48, unit: 'ft' }, { fromValue: 1, fromUnit: 'in', toValue: 4, toUnit: 'ft' }],

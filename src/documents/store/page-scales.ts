@@ -10,7 +10,7 @@ import {
   type PageDrawings,
   scaleFactor,
 } from '@/annotations/measurement/scales'
-import { findMeasured, type SheetScales, scaleOfDrawing, spreadScale } from '@/annotations/measurement/sheet-scales'
+import { findMeasured, type SheetScales, scaleOfDrawing, sheetScalesOf } from '@/annotations/measurement/sheet-scales'
 import {
   convertLength,
   decimalEquivalentUnit,
@@ -150,7 +150,8 @@ export function inUnitsOfPage<Scale extends MeasurementScale>(
 
 function mainScale(state: RootState, pageId: string | undefined): MeasurementScale | undefined {
   const scale = getPageScale(state, pageId)
-  return scale?.sheet?.given ? (scaleOfDrawing(scale, scale.sheet.largest) ?? scale) : scale
+  const onSheet = scale?.sheet?.given && getSheetScale(state, pageId)
+  return (onSheet?.sheet && scaleOfDrawing(onSheet, onSheet.sheet.largest)) ?? scale
 }
 
 /** A preset that the markup names, else the page's scale, else 1:1. */
@@ -163,14 +164,14 @@ export const resolveScale = (state: RootState, place?: ScalePlace, scaleId?: str
 
 const withSheet = memoizePairs((scale: PageScale, { drawings }: PageDrawings) => ({
   ...scale,
-  sheet: spreadScale(drawings, { scale, before: scale.sheet }),
+  sheet: sheetScalesOf(scale, drawings),
 }))
 
-/** The page's scale with what it means for each drawing there. Where those weren't known when it was chosen, they are now. */
+/** The page's scale with what it means for each drawing there */
 export function getSheetScale(state: RootState, pageId: string | undefined): PageScale | undefined {
   const scale = getPageScale(state, pageId)
   const drawings = getPageDrawings(state, pageId)
-  return scale?.isChosen && !scale.sheet?.given && drawings ? withSheet(scale, drawings) : scale
+  return scale?.isChosen && drawings ? withSheet(scale, drawings) : scale
 }
 
 /** Depths are given as the page is measured. Where nobody has said how, or not in a unit for depths, the user's own holds. */

@@ -136,6 +136,8 @@ describe('the scale of a page', () => {
     it.each<[string, string, number[], Partial<MeasurementScale>]>([
       ['centimetres', 'Scala 1:50', [5], { factor: 50, unit: 'cm' }],
       ['centimetres, drawn on the sheet itself', 'Scala 1:10', [], { factor: 10, unit: 'cm' }],
+      ['the paper, for details with and without a scale', 'Escala 1:10, sin escala', [], { factor: 1, unit: 'mm' }],
+      ['the paper, for details at several scales', 'Scale 1:10, 1:20', [], { factor: 1, unit: 'mm' }],
       ['metres', 'Esc 1/100', [0.1], { factor: 100, unit: 'm' }],
       ['feet', `1" = 20'`, [20 / 25.4], { factor: 240, unit: 'ft' }],
       ['what most drawings have', 'Scale 1:50, 1:5', [5, 0.5], { factor: 50, unit: 'cm' }],
@@ -184,7 +186,10 @@ describe('the scale of a page', () => {
 
     it('goes to the plan on a fitted sheet, chosen or calibrated by a dimension beside it', async () => {
       const { drawings } = getPageDrawings(await open(part('0 0 200 290', 1.04 * MM), part('9 9 99 199', 34)), 0)
-      expect(drawings.map(({ isSheet }) => isSheet)).toEqual([true, undefined])
+      expect(drawings.map(({ isSheet, scale }) => [isSheet, scale.share])).toEqual([
+        [true, 1],
+        [undefined, 1],
+      ])
       for (const place of [undefined, { x: 120, y: 99 }])
         expect(spreadScale(drawings, { scale: { ...PLAN, factor: 70 }, place })?.given?.id).toBe('drawing 1')
     })

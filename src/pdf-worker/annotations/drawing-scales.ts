@@ -13,7 +13,7 @@ import {
   largestOf,
   type ScaleOfPage,
   scaleOfDrawing,
-  spreadScale,
+  sheetScalesOf,
 } from '@/annotations/measurement/sheet-scales'
 import { isMeasurementUnit, isUnitless } from '@/annotations/measurement/units'
 import { type EdgeRect, rectCenter } from '@/core/geometry/rectangles'
@@ -89,8 +89,9 @@ function drawingsOf(areas: readonly ScaledArea[]): PageDrawings['drawings'] {
         factor,
         unit,
         precision,
-        // Boxes in whole points give ratios that are a little off, and two of them twice as much.
-        ...(isComparable && { share: withoutFileRounding(factor / main.scale.factor, 3, 1e-3) }),
+        // Boxes in whole points give ratios that are a little off, and two of them twice as much. What earlier versions
+        // measured on the paper stands beside the main drawing, and follows it.
+        ...(isComparable && { share: isSheet ? 1 : withoutFileRounding(factor / main.scale.factor, 3, 1e-3) }),
         ...(found !== main.scale && { isOfDetail: true }),
         ...(scale.isCalibrated && { isCalibrated: true }),
       },
@@ -140,8 +141,7 @@ const SCALE_FIELDS = ['factor', 'unit', 'precision', 'title'] as const
 /** The drawings of a page, each with the scale that follows from that of the page. What isn't one stays. */
 function drawingsAtScale(page: EnginePage, areas: readonly ScaledArea[], scale: ScaleOfPage): PdfInput[] {
   const drawings = drawingsOf(areas)
-  const sheet = scale.sheet?.given ? scale.sheet : spreadScale(drawings, { scale, before: scale.sheet })
-  const given = { ...scale, sheet }
+  const given = { ...scale, sheet: sheetScalesOf(scale, drawings) }
   return page.dictionary.dictionaries('VP').map((viewport): PdfInput => {
     const drawing = drawings[areas.findIndex((area) => area.viewport === viewport)]
     const found = drawing && !drawing.isSheet && scaleOfDrawing(given, drawing.scale)

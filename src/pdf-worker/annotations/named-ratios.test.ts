@@ -16,6 +16,8 @@ it.each<[string, number[]]>([
   // Neither times, nor dates, mixtures, sheets or parts of an inch
   ['Scale as shown, 1:50:23 on 1/25/2020 at 1:30 PM, concrete 1:2:4, sheet 1/12, board 1/32"', []],
   ['Slope 1:50', []],
+  ['ESCALA 1:10 SIN ESCALA', [10, 0]],
+  ['Plan, scale 1:50, map N.T.S.', [50, 0]],
   ['Do not scale. Ramp 1:10', []],
   ['Do not scale. 1:100 @ A3', [100]],
   ['Stairs 1:2, Wall-Tech', []],

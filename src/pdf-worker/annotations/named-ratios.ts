@@ -12,6 +12,10 @@ import { readPlainText } from '@/engine/page-characters'
 const SCALE_WORD =
   /(?<!\bnot (?:to )?(?:be )?)scal|skal|schaal|(?<!\p{L})(?:[ée]ch(?:elle|\b)|esc\b)|ma(?:ß|ss|sss)stab|\bM[ .:=]*1 ?[:/]|\d ?@ ?A\d\b|масштаб|měřítk|mierk|lépték|mittakaava|målest|ölçe[kğ]|縮尺|比例|尺度/iu
 
+/** "Sin escala", "not to scale", "N.T.S." */
+const WITHOUT_SCALE =
+  /(?<!\p{L})(?:(?:not to|no|sin|sem|senza|fuori|sans|hors|ohne|bez|без) (?:e?[sš][ck]al|[ée]chelle|ma(?:ß|ss|sss)stab|масштаб|měřítk)|n\.?t\.?s(?!\p{L}))/iu
+
 /** Neither times (1:30:05) nor mixtures (1:2:4) */
 const REDUCED = /(?<![\d:])1 ?: ?(\d+(?: 000|['’]\d{3}|[.,]\d+)*)(?![\d:]| ?[ap]\.?m\b)/giu
 const ENLARGED = /(?<![\d:])(\d+) ?: ?1(?![\d:]|[.,]\d)/gu
@@ -25,7 +29,10 @@ function numbersIn(text: string): number[] {
   return [...plain.split(','), plain.replace(',', '.')].map(Number).filter((number) => number > 0)
 }
 
-/** How many times smaller than the world: 50 for 1:50. Without any that is surely meant so, there are none. */
+/**
+ * How many times smaller than the world: 50 for 1:50, and 0 where a drawing is said to have no scale. Without any that is
+ * surely meant so, there are none.
+ */
 export function findRatios(text: string): readonly number[] {
   const all = (pattern: RegExp) => [...text.matchAll(pattern)]
   const inInches = (length = '') => readLength(length, 'in')
@@ -35,6 +42,7 @@ export function findRatios(text: string): readonly number[] {
     ...imperial,
     ...[...all(REDUCED), ...all(FRACTION)].flatMap(([, number = '']) => numbersIn(number)),
     ...all(ENLARGED).map(([, number]) => 1 / Number(number)),
+    ...(WITHOUT_SCALE.test(text) ? [0] : []),
   ]
 }
 

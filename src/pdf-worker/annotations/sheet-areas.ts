@@ -104,13 +104,16 @@ export function findSheet(page: EnginePage, ratiosOf = readNamedRatios): Sheet |
   const unit = unitOfPaper(paper, FITTED)
   // What was printed without a layout is drawn on the sheet itself.
   const drawings = areas.length > 1 ? areas.filter((area) => area !== paper && area.unitless) : areas
-  const ratios = unit && drawings.length > 0 ? ratiosOf(page) : []
+  const words = unit && drawings.length > 0 ? ratiosOf(page) : []
+  const ratios = words.filter((ratio) => ratio > 0)
   if (unit && isFitted) {
     // What is written there was true before it was fitted, more or less. But units lie far apart.
     const fitted = ratios.map((ratio) => (ratio * unitless) / pspToUnit(1, unit))
     return { viewport, unit: findNamedUnit(drawings, fitted, 0.4), isFitted }
   }
-  const named = findNamedUnit(drawings, ratios)
+  // Several things on one sheet, each with a scale of its own or with none: no unit fits them all.
+  const isMixed = areas.length === 1 && new Set(words).size > 1
+  const named = isMixed ? undefined : findNamedUnit(drawings, ratios)
   if (named || (ratios.length > 0 && areas.length > 1)) return { viewport, unit: named, isFitted }
   const main = largestOf(drawings)
   // What seems enlarged may as well be a plan in metres.

@@ -117,7 +117,7 @@ export function ScaleFields({ values, errors, change, isTraced }: ScaleFieldsPro
               isCustomScale: true,
               toValue: value,
               toUnit: unit,
-              ...(isTraced && { typedDecimals: countDecimals(value) }),
+              ...(isTraced && { typedDecimals: countDecimals(value, text) }),
             })
           }}
         />

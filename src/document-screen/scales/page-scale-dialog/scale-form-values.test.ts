@@ -15,6 +15,7 @@ import { setDefaultScale, setPageScales } from '@/documents/store/page-scales'
 import { getDocumentPages, setDocumentPages } from '@/documents/store/pages-slice'
 import { customChoice, presetChoice } from '../scale-picker/scale-options'
 import {
+  countDecimals,
   type PageScaleFormValues,
   pageScaleFormDefaults,
   scaleFormErrors,
@@ -160,6 +161,16 @@ describe('the precision', () => {
     expect(precisionOf({ typedDecimals: 6 })).toBe(4)
     expect(precisionOf({ typedDecimals: 2, toUnit: 'fractional_in' })).toBe(4)
     expect(precisionOf({ typedDecimals: 3, precision: 2 })).toBe(2)
+  })
+
+  test.each<[string, number, number]>([
+    ['2.00', 2, 2],
+    ['160,00', 160, 2],
+    ['4.61 m', 4.61, 2],
+    ['11,000', 11_000, 0],
+    ['1,200.50', 1200.5, 1],
+  ])('counts the decimals of %s', (text, length, decimals) => {
+    expect(countDecimals(length, text)).toBe(decimals)
   })
 
   test('that was chosen by hand comes back with its unit', () => {

@@ -133,7 +133,12 @@ export function typedInUnit(text: string, unit: UnitId): string | number | undef
   return formatToValueForDisplay(length, unit, TYPED_PRECISION)
 }
 
-export const countDecimals = (length: string | number): number => /\.(\d+)$/.exec(String(length))?.[1]?.length ?? 0
+/** Whoever types 2.00 wants to read 4.61 beside it. But the zeros of 11,000 are no decimals. */
+export function countDecimals(length: string | number, text = ''): number {
+  const [, whole = '', decimals = ''] = /^\s*(\d*)[.,](\d+)/.exec(text) ?? []
+  const isSame = decimals !== '' && Number(`${whole}.${decimals}`) === Number(length)
+  return isSame ? decimals.length : (/\.(\d+)$/.exec(String(length))?.[1]?.length ?? 0)
+}
 
 type Messages = Partial<Record<keyof PageScaleFormValues, string>>
 
