@@ -400,13 +400,17 @@ it.each([
   expect(paragraphs.join('|').replace(/_{3,}/g, '____')).toBe(text)
 })
 
-it.runIf(has.office)('what is written on a line in a Word file doesn’t make it longer', async () => {
-  const content = `${rule(144, 700, 216)} BT /F1 12 Tf 72 700 Td (Name:) Tj ET`
-  const file = unzipSync(await convert('pdf', 'docx', samplePdf([{ content }], EVEN_FONTS)))
-  const text = new TextDecoder().decode(file['word/document.xml'])
-  expect(text).toMatch(/w:leader="underscore"/)
-  expect(text).not.toContain('__')
-})
+it.runIf(has.office)(
+  'a Word file has lines that don’t grow by what is written on them, and small exponents',
+  async () => {
+    const content = `${rule(144, 700, 216)} BT /F1 12 Tf 72 700 Td (Name:) Tj 0 -40 Td (m) Tj /F1 7 Tf 5 Ts (2) Tj ET`
+    const file = unzipSync(await convert('pdf', 'docx', samplePdf([{ content }], EVEN_FONTS)))
+    const text = new TextDecoder().decode(file['word/document.xml'])
+    expect(text).toMatch(/w:leader="underscore"/)
+    expect(text).not.toContain('__')
+    expect(text).toContain('w:val="superscript"')
+  },
+)
 
 it('a table of contents on a decorated ground is text, not a part of the picture', async () => {
   const ground = Array.from({ length: 12 }, (_, at) => `${at * 40} 0 m 576 ${792 - at * 40} l S`).join(' ')

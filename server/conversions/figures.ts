@@ -20,7 +20,7 @@ import { eachPageSegment } from '@/engine/page-paths'
 import { eachPlacedPicture } from '@/engine/placed-pictures'
 import { type Formula, findFormulas } from './formulas'
 import { type Line, textOf } from './paragraphs'
-import { readWrittenLines } from './written-texts'
+import { readFilledLines, readNotes } from './written-texts'
 
 type ViewRect = EdgeRect<'view'>
 
@@ -98,7 +98,7 @@ function findPictures(page: EnginePage): ViewRect[] {
   return boxes
 }
 
-/** In points: thinner ones are the lines of a table. */
+/** In points: thinner ones, and lower ones, are the lines of a table. */
 const THINNEST_BAR = 3
 
 const isRectangle = (box: ViewRect, sides: readonly ViewRect[]) =>
@@ -106,20 +106,32 @@ const isRectangle = (box: ViewRect, sides: readonly ViewRect[]) =>
     (lengthOf) => sides.filter((side) => Math.abs(lengthOf(side) - lengthOf(box)) < 0.1).length === 2,
   )
 
-const areBars = (a: ViewRect, b: ViewRect) =>
-  Math.abs(rectWidth(a) - rectWidth(b)) < 0.2 &&
-  Math.abs(rectHeight(a) - rectHeight(b)) > 1 &&
-  Math.max(a.left - b.right, b.left - a.right) > 1
+/** In widths of a bar: what stands further apart are the sides of a frame. */
+const WIDEST_GAP = 6
+
+function areBars(a: ViewRect, b: ViewRect): boolean {
+  const [width, gap] = [rectWidth(a), Math.max(a.left - b.right, b.left - a.right)]
+  const isAsWide = Math.abs(width - rectWidth(b)) < 0.2
+  return isAsWide && Math.abs(rectHeight(a) - rectHeight(b)) > 1 && gap > 1 && gap < WIDEST_GAP * width
+}
 
 /** Of a chart: they stand on one line, apart from each other, and are as wide, but not as high. No cells of a table do. */
-function findBars(segments: readonly ViewRect[]): ViewRect[] {
+const findUneven = (row: readonly ViewRect[]) => row.filter((box) => row.some((other) => areBars(box, other)))
+
+/** On bars, at most numbers and their units are written, but in the boxes of a timetable words. */
+const WORD = /\p{L}{3}/u
+
+function findBars(segments: readonly ViewRect[], lines: readonly Line[]): ViewRect[] {
   const boxes = segments.flatMap((_, index) => {
     const sides = segments.slice(index, index + 4)
     const box = unionRectList(sides)
-    return rectWidth(box) > THINNEST_BAR && isRectangle(box, sides) ? [box] : []
+    const isBar = Math.min(rectWidth(box), rectHeight(box)) > THINNEST_BAR && isRectangle(box, sides)
+    return isBar ? [box] : []
   })
+  const words = lines.filter((line) => WORD.test(textOf(line))).map(({ box }) => rectCenter(box))
+  const isWordless = (box: ViewRect) => !words.some((word) => rectContainsPoint(box, word))
   const rows = groupedBy(boxes, ({ bottom }) => Math.round(bottom))
-  return [...rows.values()].flatMap((row) => row.filter((box) => row.some((other) => areBars(box, other))))
+  return [...rows.values()].flatMap((row) => findUneven(findUneven(row).filter(isWordless)))
 }
 
 /** Joins what overlaps. */
@@ -164,21 +176,25 @@ function findFigures(
   const { width, height } = page.view()
   const paper: ViewRect = { left: 0, top: 0, right: width, bottom: height }
   const textIn = (box: ViewRect) => lines.filter((line) => rectContainsPoint(box, rectCenter(line.box)))
+  const all = findDrawings(page, tickBoxes)
+  const notes = new Set(readNotes(page).flat())
   let areas: Map<Line, number> | undefined
   const shareOfText = (box: ViewRect) => {
     // Forms of many boxes and few words are no pictures once they are filled in.
-    areas ??= measureLines(page, [...lines, ...readWrittenLines(page)])
-    const inside = [...areas].filter(([line]) => rectContainsPoint(box, rectCenter(line.box)))
+    areas ??= measureLines(page, [...lines, ...readFilledLines(page), ...notes])
+    // But drawings stay so, whoever writes on them.
+    const isDrawing = notes.size > 0 && all.some((drawing) => drawing.slanted > 0 && rectsOverlap(drawing.box, box))
+    const counts = (line: Line) => !(isDrawing && notes.has(line)) && rectContainsPoint(box, rectCenter(line.box))
+    const inside = [...areas].filter(([line]) => counts(line))
     return inside.reduce((sum, [, area]) => sum + area, 0) / Math.max(1, rectArea(box))
   }
   const isPaper = (box: ViewRect) => rectArea(box) > 0.8 * rectArea(paper)
 
-  const all = findDrawings(page, tickBoxes)
   // The parts of a sparse plan lie far from each other.
   const drawn = all.reduce((sum, { box, slanted }) => sum + (slanted > 0 ? rectArea(box) : 0), 0)
   if (drawn > 0.3 * rectArea(paper) && shareOfText(paper) < 0.06) return [paper]
 
-  const bars = findBars(segments)
+  const bars = findBars(segments, lines)
   const drawings = all.filter(({ box, segments: count, slanted }) => {
     const share = shareOfText(box)
     const isChart = slanted >= 8 || (!isPaper(box) && bars.some((bar) => rectsOverlap(bar, box)))

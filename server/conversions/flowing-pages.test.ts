@@ -8,20 +8,22 @@ import { textOfParagraph } from './written-pages'
 beforeAll(loadNodeEngine)
 
 const OPTIONS = {
-  inherited: '/MediaBox[0 0 600 800]/Resources<</Font<</F1 3 0 R/M 1000 0 R/C 1002 0 R>>/XObject<</I 1001 0 R>>>>',
+  inherited:
+    '/MediaBox[0 0 600 800]/Resources<</Font<</F1 3 0 R/M 1000 0 R/C 1002 0 R/W 1004 0 R>>/XObject<</I 1001 0 R>>>>',
   objects: {
     1000: '<</Type/Font/Subtype/Type1/BaseFont/CMMI10/Encoding/WinAnsiEncoding>>',
     1002: '<</Type/Font/Subtype/Type1/BaseFont/CambriaMath/Encoding/WinAnsiEncoding>>',
     1001: ['/Type/XObject/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray', '\x80'],
+    1004: '<</Type/Font/Subtype/Type1/BaseFont/Wingdings/Encoding/WinAnsiEncoding>>',
     1003: ['/Type/XObject/Subtype/Form/BBox[0 0 99 9]', '/Tx BMC BT /F1 9 Tf (1,200.00 \\200) Tj ET EMC'],
   },
 } as const
 
 /** Texts by their words, figures by how many stand side by side, what was written by pen as such */
-async function read(content: string, entries = '') {
+async function read(content: string, entries = '', withFigures = true) {
   const { pages } = await EngineDocument.open(samplePdf([{ content, entries }], OPTIONS))
   return pages
-    .flatMap((page) => readFlowingPage(page, { withFigures: true }).blocks)
+    .flatMap((page) => readFlowingPage(page, { withFigures }).blocks)
     .map((block) => {
       if (block.kind === 'text') return textOfParagraph(block)
       return block.kind === 'figures' ? block.boxes.length : block.kind
@@ -53,6 +55,20 @@ it.each([
   else expect(blocks[1]).toBe(between)
 })
 
+it.each([
+  ['exponents stay raised', formula(72, 670), [['x'], ['2 ', 1], ['= '], ['y']]],
+  [
+    'small words and prices beside a larger one don’t',
+    '/F1 20 Tf 72 670 Td (Total ) Tj /F1 12 Tf 4 Ts (9.50) Tj',
+    [['Total 9.50']],
+  ],
+  ['nor do those with their sign', '/F1 20 Tf 72 670 Td (Total ) Tj /F1 12 Tf 4 Ts ($40) Tj', [['Total $40']]],
+])('%s', async (_name, content, runs) => {
+  const [page] = (await EngineDocument.open(samplePdf([{ content: `BT ${content} ET` }], OPTIONS))).pages
+  const blocks = page && readFlowingPage(page, { withFigures: false }).blocks
+  expect(blocks).toMatchObject([{ runs: runs.map(([text, rise]) => (rise ? { text, rise } : { text })) }])
+})
+
 const picture = (x: number, y: number, width = 90, height = 90) => `q ${width} 0 0 ${height} ${x} ${y} cm /I Do Q`
 const column = (x: number) =>
   Array.from({ length: 20 }, (_, line) => write(x, 560 - line * 14, 'these words fill the whole column')).join(' ')
@@ -67,10 +83,13 @@ it.each([
 })
 
 it.each([
-  ['bars on one line are a chart', '100 600 20 40 re f 140 600 20 70 re f', [1]],
-  ['cells are a table', '100 600 20 40 re S 120 600 20 40 re S', ['4\t7']],
-])('%s', async (_name, drawn, blocks) => {
-  expect(await read(`${drawn} BT ${write(107, 610, '4')} ${write(147, 610, '7')} ET`)).toEqual(blocks)
+  ['bars on one line are a chart', '100 600 20 40 re f 140 600 20 70 re f', ['4', '7'], [1]],
+  ['boxes of a timetable are text', '100 600 35 40 re f 140 600 35 70 re f', ['Maths', 'Music'], ['Maths Music']],
+  ['cells are a table', '100 600 20 40 re S 120 600 20 40 re S', ['4', '7'], ['4\t7']],
+  ['their grounds and lines, too', '100 600 35 40 re f 140 600 35 .5 re f', ['4', '7'], ['4\t7']],
+  ['so are the sides of a frame', '80 600 9 70 re f 170 600 9 60 re f', ['4', '7'], ['4\t7']],
+])('%s', async (_name, drawn, [first = '', second = ''], blocks) => {
+  expect(await read(`${drawn} BT ${write(107, 610, first)} ${write(147, 610, second)} ET`)).toEqual(blocks)
 })
 
 const box = (x: number, y: number) => `${x} ${y} 9 9 re S`
@@ -123,6 +142,8 @@ it('what was filled into a form or written on it stands behind its question', as
 const GAP = '_'.repeat(50)
 const PROSE = `${write(72, 700, 'Whoever wants to be a member shall write')} ${write(72, 686, 'to the board.')}`
 
+const DRAWING = Array.from({ length: 9 }, (_, at) => `${100 + at * 20} 640 m ${80 + at * 20} 720 l S`).join(' ')
+
 const BOXES = Array.from({ length: 20 }, (_, row) => [72, 680 - row * 16])
 
 it.each([
@@ -162,6 +183,7 @@ it.each([
     [[400, 696]],
     ['Whoever wants to be a member shall write to the board.', 'Number', 'A B'],
   ],
+  ['a drawing isn’t lost with its words', DRAWING, write(90, 680, 'Name: ________'), [[130, 678]], ['A B', 1]],
   [
     'makes no picture of a form that has little but boxes',
     BOXES.map(([x, y]) => `${x} ${y} 90 16 re S`).join(' '),
@@ -172,6 +194,55 @@ it.each([
 ])('what was filled in %s', async (_name, drawn, text, places, blocks) => {
   const fields = places.map(([x = 0, y = 0]) => `<</Subtype/Widget/FT/Tx/V(A B)/Rect[${x} ${y} ${x + 90} ${y + 16}]>>`)
   expect(await read(`${drawn} BT ${text} ET`, `/Annots[${fields.join('')}]`)).toEqual(blocks)
+})
+
+it.each([
+  ['lines to write on', 20, '20 2 re f'],
+  ['cells of a table', 5, '80 18 re S'],
+])('%s are no picture once they are filled in', async (_name, count, part) => {
+  const rows = [700, 682, 664]
+  const drawn = rows.flatMap((y) =>
+    Array.from({ length: count }, (_, at) => `${150 + (at * 400) / count} ${y} ${part}`),
+  )
+  const typed = rows.map(
+    (y) =>
+      `<</Subtype/FreeText/Contents(Introduction to chemistry)/AP<</N 1003 0 R>>/Rect[160 ${y + 1} 400 ${y + 17}]>>`,
+  )
+  expect(await read(drawn.join(' '))).toEqual([1])
+  expect(await read(drawn.join(' '), `/Annots[${typed.join('')}]`)).toEqual(rows.map(() => 'Introduction to chemistry'))
+})
+
+it('a picture grows round what was written on its edge', async () => {
+  const entries = '/Annots[<</Subtype/FreeText/Contents(Here)/AP<</N 1003 0 R>>/Rect[200 700 320 730]>>]'
+  const { pages } = await EngineDocument.open(samplePdf([{ content: picture(72, 600, 200, 110), entries }], OPTIONS))
+  const blocks = pages.flatMap((page) => readFlowingPage(page, { withFigures: true }).blocks)
+  expect(blocks).toMatchObject([{ boxes: [{ left: 72, top: 70, right: 320, bottom: 200 }] }])
+})
+
+it('a note that was typed beside sentences, or in their margin, is no part of them', async () => {
+  const lines = [
+    'Whoever rents a flat has to pay for it on the first day of each month,',
+    'as long as nobody else does, and both the house and its garden are for',
+    'all who live there, with their friends, their children and their cats,',
+    'but not for dogs.',
+  ]
+  const text = [write(72, 750, 'Rent:'), ...lines.map((line, row) => write(72, 700 - 14 * row, line))].join(' ')
+  const notes = [690, 745].map(
+    (y) => `<</Subtype/FreeText/Contents(Why?)/AP<</N 1003 0 R>>/Rect[530 ${y} 590 ${y + 16}]>>`,
+  )
+  const [content, entries] = [`BT ${text} ET`, `/Annots[${notes.join('')}]`]
+  expect(await read(content, entries)).toEqual(['handwriting', 'Rent:', 'handwriting', lines.join(' ')])
+  expect(await read(content, entries, false)).toEqual(['Rent:', 'Why?', lines.join(' '), 'Why?'])
+})
+
+it('typed notes bring no ends of the lines between them', async () => {
+  const short = 'These words end before the first of both notes.'
+  const long = `${short} ${short}`
+  const text = [write(72, 700, short), write(72, 600, long), write(72, 500, short)].join(' ')
+  const notes = [700, 500].map(
+    (y) => `<</Subtype/FreeText/Contents(Why?)/AP<</N 1003 0 R>>/Rect[460 ${y} 560 ${y + 12}]>>`,
+  )
+  expect(await read(`BT ${text} ET`, `/Annots[${notes.join('')}]`)).toEqual([short, 1, long, short, 1])
 })
 
 it('the signs of a list stand before its items', async () => {
@@ -187,9 +258,24 @@ it('an item goes on below its text, though its number stands far from it', async
   ])
 })
 
-it('a box is ticked by a stroke that lies on it', async () => {
-  const stroke = '/Annots[<</Type/Annot/Subtype/Ink/Rect[74 696 90 712]>>]'
-  expect(await read(`${box(76, 699)} ${box(176, 699)} ${NAMES}`, stroke)).toEqual(['☒ Married\t☐ Single'])
+const STROKE = '/Subtype/Ink/Rect[74 692 90 712]'
+const [MARRIED, SINGLE] = [write(90, 700, 'Married'), write(90, 685, 'Single')]
+const DRAWN = `${box(76, 699)} ${box(76, 684)} BT ${MARRIED} ${SINGLE} ET`
+const PRINTED = `BT /W 12 Tf 1 0 0 1 76 700 Tm (o) Tj ${MARRIED} /W 12 Tf 1 0 0 1 76 685 Tm (o) Tj ${SINGLE} ET`
+
+it.each([
+  ['a stroke', STROKE, DRAWN, '☐ Single'],
+  ['a stroke', STROKE, PRINTED, '□ Single'],
+  ['a cross', '/Subtype/FreeText/Contents(x)/Rect[74 692 160 712]', DRAWN, '☐ Single'],
+])(
+  'only the box on which %s lies is ticked by it, though it touches another one',
+  async (_name, mark, boxes, other) => {
+    expect(await read(boxes, `/Annots[<<${mark}>>]`)).toEqual(['☒ Married', other])
+  },
+)
+
+it('the tick of a field is seen in its printed box, and nowhere else', async () => {
+  expect(await read(`${PRINTED} BT ${write(75, 700, 'X')} ET`)).toEqual(['☒ Married', '□ Single'])
 })
 
 it('a signature lies on its line, and a sketch beneath the text has room of its own', async () => {

@@ -1,13 +1,14 @@
 import { type EdgeRect, intersectRects, rectCenter, rectHeight, unionRectList } from '@/core/geometry/rectangles'
+import { groupedBy } from '@/core/values/lists'
 import type { EnginePage } from '@/engine/page'
 import { settleCode } from './code-lines'
 import { toFigureRows } from './figure-rows'
 import { mergeBoxes } from './figures'
 import { joinRows, readPageLines } from './page-lines'
 import { findFlushLines, isRightToLeft, type Line, needsBlank, type TextRun, textOf, toParagraphs } from './paragraphs'
-import { findHandwriting } from './pen-strokes'
+import { findBeside, findHandwriting } from './pen-strokes'
 import { type Cell, sideOf } from './table-rows'
-import { addWrittenTexts } from './written-texts'
+import { addWrittenTexts, readNotes } from './written-texts'
 
 export interface Paragraph {
   readonly kind: 'text'
@@ -100,17 +101,17 @@ function inReadingOrder(paragraphs: readonly Line[][]): readonly Line[][] {
 
 /** A word that was parted at the end of a line is whole again. */
 function joinRuns(lines: readonly Line[]): TextRun[] {
-  const joined: { text: string; font: string }[] = []
+  const joined: { text: string; font: string; rise?: number }[] = []
   for (const { runs } of lines) {
     const last = joined.at(-1)
     const next = runs[0]?.text ?? ''
     const isParted = /\p{L}[-\u2010\u2011]$/u.test(last?.text ?? '') && /^\p{Ll}/u.test(next)
     if (last && isParted) last.text = last.text.slice(0, -1)
     else if (last && needsBlank(last.text, next)) last.text += ' '
-    for (const { text, font } of runs) {
+    for (const run of runs) {
       const before = joined.at(-1)
-      if (before?.font === font) before.text += text
-      else joined.push({ text, font })
+      if (before?.font === run.font && before.rise === run.rise) before.text += run.text
+      else joined.push({ ...run })
     }
   }
   return joined
@@ -192,8 +193,7 @@ function toTextBlock(
 export function readFlowingPage(page: EnginePage, { withFigures }: { readonly withFigures: boolean }): FlowingPage {
   const { width, height } = page.view()
   const paper: EdgeRect<'view'> = { left: 0, top: 0, right: width, bottom: height }
-  const { figures, formulas, lines: printed } = readPageLines(page, withFigures)
-  const lines = addWrittenTexts(printed, figures, page)
+  const { figures, formulas, lines } = addWrittenTexts(readPageLines(page, withFigures), page)
   const area = intersectRects(unionRectList(lines.length ? lines.map(({ box }) => box) : [paper]), paper) ?? paper
   const room = { ...area, left: Math.min(area.left, width / 4), right: Math.max(area.right, 0.75 * width) }
   const inRows = joinRows(lines)
@@ -203,7 +203,11 @@ export function readFlowingPage(page: EnginePage, { withFigures }: { readonly wi
   const paragraphs = inReadingOrder(toParagraphs(joined, flush, room))
 
   const blocks: FlowingPage['blocks'][number][] = []
-  const written = withFigures ? findHandwriting(page, paragraphs) : undefined
+  const written = withFigures ? findHandwriting(page, paragraphs, figures) : undefined
+  // Where there are no pictures, typed notes follow the paragraph beside which they stand.
+  const notes = withFigures
+    ? undefined
+    : groupedBy(readNotes(page), (note) => findBeside(unionRectList(note.map(({ box }) => box)), paragraphs))
   const waiting = new Set(toFigureRows(mergeBoxes([...figures, ...(written?.apart ?? [])]), paragraphs))
   let bottom = 0
   for (const paragraph of paragraphs) {
@@ -224,6 +228,8 @@ export function readFlowingPage(page: EnginePage, { withFigures }: { readonly wi
         ? { kind: 'figures', boxes: [box], isFormula, spaceAbove }
         : toTextBlock(paragraph, spaceAbove, { lines, rows, flush, area, room, width }),
     )
+    for (const note of notes?.get(paragraph) ?? [])
+      blocks.push(toTextBlock(note, note[0]?.size ?? 0, { lines, rows, flush, area, room, width }))
   }
   for (const boxes of waiting) blocks.push({ kind: 'figures', boxes, isFormula: false, spaceAbove: 0 })
   return { width, height, left: room.left, right: width - room.right, blocks }

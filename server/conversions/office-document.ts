@@ -120,13 +120,15 @@ function alignPages(pages: readonly WrittenPage[]): WrittenPage[] {
   })
 }
 
-function styleOfRun({ font }: TextRun, size: number): WriteStyle {
+function styleOfRun({ font, rise }: TextRun, size: number): WriteStyle {
   const { family, isBold, isItalic } = readFontName(font)
   const properties = element('style:text-properties', {
     ...forAllScripts('font-family', family),
     ...forAllScripts('font-size', points(size)),
     ...forAllScripts('font-weight', isBold ? 'bold' : undefined),
     ...forAllScripts('font-style', isItalic ? 'italic' : undefined),
+    // Of any other size, Word files would raise them as large as they are.
+    'style:text-position': rise ? `${rise > 0 ? 'super' : 'sub'} 58%` : undefined,
   })
   return (name) => element('style:style', { 'style:name': name, 'style:family': 'text' }, properties)
 }

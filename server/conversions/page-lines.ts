@@ -8,6 +8,7 @@ import {
   unionRectList,
 } from '@/core/geometry/rectangles'
 import { orderRunsByLevel } from '@/core/text/bidi'
+import { uniqueValues } from '@/core/values/lists'
 import type { EnginePage } from '@/engine/page'
 import { readLinesAndRows } from '@/pdf-worker/reading-order'
 import type { TextLine } from '@/pdf-worker/text-lines'
@@ -16,20 +17,29 @@ import { readSegments } from './drawn-boxes'
 import { type Parted, partFigures } from './figures'
 import { fillGaps } from './filled-gaps'
 import { type Line, type TextRun, textOf } from './paragraphs'
-import { takeStrokes, tickByPen } from './pen-strokes'
+import { takeMarks, tickByFields, tickByHand } from './pen-strokes'
 import { readSymbols } from './symbols'
 import { partEntries, partRows, type RowPart } from './table-rows'
 import { addTickBoxes, putBesideQuestions } from './tick-boxes'
 import { addWriteOnLines, findRules, partCaptions } from './write-on-lines'
 
+/** Small words that stand higher than a large one are none. */
+const LONGEST_EXPONENT = 6
+/** Nor are words, prices and bullets that stand by themselves beside larger letters: "☐ Yes", "Total 9.50" */
+const ALONE = /^[\s\p{So}]([\u2500-\u27bf]|\p{L}[\p{L}-]|\p{Sc}\d|\d{3}|\d[\d.,]{3})\S*\s/u
+
 function toRuns({ letters }: TextLine): TextRun[] {
-  const runs: { text: string; font: string }[] = []
-  for (const { text, font } of orderRunsByLevel(letters)) {
+  const runs: { text: string; font: string; rise: number }[] = []
+  for (const { text, font, rise } of orderRunsByLevel(letters)) {
     const last = runs.at(-1)
-    if (last && (last.font === font || text === ' ')) last.text += text
-    else runs.push({ text, font })
+    if (last && ((last.font === font && last.rise === rise) || text === ' ')) last.text += text
+    else runs.push({ text, font, rise })
   }
-  return runs
+  return runs.map(({ text, font, rise }, index) => {
+    const [before = ' ', after = ' '] = [runs[index - 1]?.text.at(-1), runs[index + 1]?.text[0]]
+    const isExponent = rise !== 0 && text.length <= LONGEST_EXPONENT && !ALONE.test(before + text + after)
+    return isExponent ? { text, font, rise } : { text, font }
+  })
 }
 
 function toLine(line: RowPart, page: EnginePage, evenFonts: ReadonlySet<string>): Line {
@@ -51,6 +61,7 @@ function toLine(line: RowPart, page: EnginePage, evenFonts: ReadonlySet<string>)
     typed: typed && { runs: toRuns(typed), pitch },
     blanks: [],
     ...(line.isAnswered && { isAnswered: true }),
+    ...(line.taken && { taken: line.taken }),
   }
 }
 
@@ -108,17 +119,21 @@ export function joinRows(lines: readonly Line[]): Line[] {
 export function readPageLines(page: EnginePage, withFigures: boolean): Parted {
   const { width, height } = page.view()
   const paper: EdgeRect<'view'> = { left: 0, top: 0, right: width, bottom: height }
-  const strokes = takeStrokes(page)
+  const marks = takeMarks(page)
   const segments = withFigures ? readSegments(page) : []
-  const { lines: printed, boxes } = addTickBoxes(readLinesAndRows(page), segments, page)
-  const read = fillGaps(tickByPen(printed, strokes, page), page)
+  const { lines: printed, boxes } = addTickBoxes(readLinesAndRows(page).map(readSymbols), segments, page)
+  const read = fillGaps(tickByHand(tickByFields(printed, page), marks, page), page)
   const rules = findRules(segments)
   const evenFonts = findEvenFonts(read)
-  const all = partRows(partEntries(partCaptions(read.map(readSymbols), rules, page)))
+  const all = partRows(partEntries(partCaptions(read, rules, page)))
     .map((line) => toLine(line, page, evenFonts))
     .filter(({ box }) => rectsOverlap(box, paper))
   if (!withFigures) return { figures: [], formulas: new Set(), lines: all }
   const parted = partFigures(page, all, boxes, segments)
   const isOutside = ({ box }: Line) => !parted.figures.some((figure) => rectContainsPoint(figure, rectCenter(box)))
-  return { ...parted, lines: putBesideQuestions(addWriteOnLines(parted.lines, rules, width)).filter(isOutside) }
+  const lines = putBesideQuestions(addWriteOnLines(parted.lines, rules, width)).filter(isOutside)
+  // Where a line is seen in a picture, so is what was written on it.
+  const seen = all.flatMap((line) => (line.taken && !lines.includes(line) ? line.taken : []))
+  if (seen.length) page.annotations = uniqueValues([...page.annotations, ...seen])
+  return { ...parted, lines }
 }

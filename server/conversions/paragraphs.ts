@@ -2,12 +2,14 @@ import { type EdgeRect, rectWidth, unionRectList } from '@/core/geometry/rectang
 import { paragraphDirection, runBidiClass } from '@/core/text/bidi'
 import { clamp } from '@/core/values/numbers'
 import { IDEOGRAPH } from '@/pdf-worker/text-lines'
-import { findEntry, LIST_ITEM } from './table-rows'
+import { findEntry, LIST_ITEM, type RowPart } from './table-rows'
 
 export interface TextRun {
   readonly text: string
   /** As the file calls it */
   readonly font: string
+  /** 1 for an exponent, -1 for an index */
+  readonly rise?: number
 }
 
 interface CellBox extends EdgeRect<'view'> {
@@ -31,6 +33,7 @@ export interface Line {
   readonly isWritten?: boolean
   /** It ends with what was filled into its gap. */
   readonly isAnswered?: boolean
+  readonly taken?: RowPart['taken']
 }
 
 export const isRightToLeft = (text: string): boolean => paragraphDirection([...text].map(runBidiClass)) === 'rtl'
@@ -58,7 +61,7 @@ const gapBetween = (above: Line, line: Line) => (line.box.top - above.box.bottom
 /** Narrow lines that stand far from each other are labels. */
 const CLOSE = 0.7
 const WIDEST = 1.4
-const isProse = (line: Line) => rectWidth(line.box) > 20 * line.size
+export const isProse = (line: Line) => rectWidth(line.box) > 20 * line.size
 
 /** "Name: ________" in a form, unless the sentence goes on behind it */
 const isField = (above: Line, line: Line) =>

@@ -3,12 +3,12 @@ import { type EdgeRect, rectHeight, rectWidth } from '@/core/geometry/rectangles
 import { EngineDocument } from '@/engine/document'
 import { drawPageRegion } from '@/engine/drawing'
 import type { EnginePage } from '@/engine/page'
-import { isStroke } from '@/engine/written-texts'
 import { answerJobs } from '../files/pdf-jobs'
 import { encodePng } from '../files/png'
 import { readFlowingPage } from './flowing-pages'
 import { toOfficeDocument } from './office-document'
 import type { PdfQuestion, PdfSummary } from './pdf-reader'
+import { isHandwriting } from './pen-strokes'
 import { findPhoto } from './photos'
 import { toWebPage } from './web-page'
 import { type DrawnFigure, toPlainText, type WrittenPage } from './written-pages'
@@ -37,7 +37,7 @@ async function drawFigure(page: EnginePage, box: EdgeRect<'view'>, finest: numbe
 function partStrokes(page: EnginePage): EnginePage {
   const [sheet = page] = page.document.insertPages(page.document.pageCount, [page])
   sheet.content = new Uint8Array()
-  sheet.annotations = sheet.annotations.filter(isStroke)
+  sheet.annotations = sheet.annotations.filter(isHandwriting)
   return sheet
 }
 

@@ -1,15 +1,20 @@
 import { readFile, writeFile } from 'node:fs/promises'
 
-const THROUGH = '\\shpwr3'
+/**
+ * What text runs through lies behind it, at its place on the page. The office program forgets to say so: its white would hide
+ * words, and the text's margin would be added to its place.
+ */
+const THROUGH = [
+  ['\\shpwr3\\shpbxignore', '\\shpwr3\\shpfblwtxt1\\shpbxpage'],
+  ['{\\sn posrelh}{\\sv 3}', '{\\sn posrelh}{\\sv 1}'],
+] as const
 
-/** What text runs through lies behind it, which the office program forgets to say: its white would hide words. */
-function layBehindText(file: Buffer): Buffer {
+function replaceAll(file: Buffer, [before, after]: readonly [string, string]): Buffer {
   const parts: Buffer[] = []
   let from = 0
-  for (let at = file.indexOf(THROUGH); at >= 0; at = file.indexOf(THROUGH, from)) {
-    const end = at + THROUGH.length
-    parts.push(file.subarray(from, end), Buffer.from('\\shpfblwtxt1'))
-    from = end
+  for (let at = file.indexOf(before); at >= 0; at = file.indexOf(before, from)) {
+    parts.push(file.subarray(from, at), Buffer.from(after))
+    from = at + before.length
   }
   return Buffer.concat([...parts, file.subarray(from)])
 }
@@ -27,5 +32,5 @@ export async function settlePictures(path: string): Promise<void> {
     parts.push(file.subarray(from, start))
     from = end + 2
   }
-  await writeFile(path, layBehindText(Buffer.concat([...parts, file.subarray(from)])))
+  await writeFile(path, THROUGH.reduce(replaceAll, Buffer.concat([...parts, file.subarray(from)])))
 }

@@ -26,7 +26,7 @@ const COMMON: Readonly<Record<string, string>> = {
 
 const TICK_BOX = /^[☐☑☒]$/
 /** Office programs write their own boxes in it. */
-const BOX_FONT = 'MS Gothic'
+export const BOX_FONT = 'MS Gothic'
 
 /** Bullets, boxes and check marks of forms, and the arrows that are typed as "-->" and "==>" */
 const MARKS = '§¨Øàèûüýþ'

@@ -1,4 +1,5 @@
 import { type EdgeRect, rectCenter, rectHeight } from '@/core/geometry/rectangles'
+import type { PdfDictionary } from '@/engine/objects/values'
 import type { TextLine } from '@/pdf-worker/text-lines'
 
 /** One part of a row, in points from where the page's text begins */
@@ -16,6 +17,8 @@ export interface RowPart extends TextLine {
   readonly isLed?: boolean
   /** It ends where somebody has answered. */
   readonly isAnswered?: boolean
+  /** What was taken off the page, for the line says it */
+  readonly taken?: readonly PdfDictionary[]
 }
 
 /** "•", "☐", "1.", "b)" */

@@ -11,6 +11,7 @@ import type { EnginePage } from '@/engine/page'
 import type { LineLetter, TextLine } from '@/pdf-worker/text-lines'
 import { type DrawnBox, findDrawnBoxes, readSigns, type Segment } from './drawn-boxes'
 import { type Line, textOf } from './paragraphs'
+import { BOX_FONT } from './symbols'
 
 type ViewRect = EdgeRect<'view'>
 
@@ -67,7 +68,8 @@ const isToTick = ({ box, isCapital }: NamedBox, all: readonly NamedBox[]) =>
       (Math.abs(other.left - box.left) < 1 || Math.abs(other.top - box.top) < 1),
   )
 
-const TICK = /^[xX×✓✔✕✖✗✘●•]$/
+export const TICK = /^[xX×✓✔✕✖✗✘●•]$/
+export const isTick = ({ text, font }: LineLetter) => TICK.test(text) || /dingbats/i.test(font)
 
 interface TextWithBoxes {
   readonly lines: readonly TextLine[]
@@ -104,12 +106,12 @@ export function addTickBoxes(
     const inside = seen.flatMap(({ line, places }) =>
       line.letters.filter((one, at) => one.text !== ' ' && rectContainsPoint(box, rectCenter(places[at] ?? box))),
     )
-    const isTicked = inside.every((one) => TICK.test(one.text) || /dingbats/i.test(one.font))
-    if (!text || !isTicked) continue
+    if (!text || !inside.every(isTick)) continue
     for (const one of inside) ticks.add(one)
     boxes.push(box)
     const start = letter.start - (left - box.left)
-    added.set(letter, { ...letter, text, start, end: start + rectWidth(box) })
+    const font = box.isRound ? letter.font : BOX_FONT
+    added.set(letter, { ...letter, text, font, start, end: start + rectWidth(box) })
   }
   const write = (letter: LineLetter, index: number, all: readonly LineLetter[]): LineLetter[] => {
     // The gap before a name ends at its box.

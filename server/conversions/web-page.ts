@@ -5,9 +5,10 @@ import { type DrawnFigure, escapeMarkup, readFontName, textOfParagraph, type Wri
 
 const round = (points: number) => Math.round(points * 10) / 10
 
-function writeRun({ text, font }: TextRun): string {
+function writeRun({ text, font, rise }: TextRun): string {
   const { isBold, isItalic } = readFontName(font)
-  const plain = escapeMarkup(text)
+  const place = rise && (rise > 0 ? 'sup' : 'sub')
+  const plain = place ? `<${place}>${escapeMarkup(text)}</${place}>` : escapeMarkup(text)
   const slanted = isItalic ? `<i>${plain}</i>` : plain
   return isBold ? `<b>${slanted}</b>` : slanted
 }

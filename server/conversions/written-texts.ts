@@ -5,6 +5,7 @@ import {
   rectContainsPoint,
   rectHeight,
   transformRect,
+  unionRectList,
 } from '@/core/geometry/rectangles'
 import { clamp } from '@/core/values/numbers'
 import { ownerOf } from '@/engine/generated-appearances'
@@ -13,7 +14,8 @@ import { type EnginePage, normalAppearance } from '@/engine/page'
 import { writtenTextOf } from '@/engine/written-texts'
 import { shownBounds } from '@/pdf-worker/pdf-objects'
 import { areLevel } from './figure-rows'
-import { type Line, textOf } from './paragraphs'
+import type { Parted } from './figures'
+import { isProse, type Line, textOf } from './paragraphs'
 
 type ViewRect = EdgeRect<'view'>
 
@@ -42,8 +44,15 @@ function toLines(annotation: PdfDictionary, page: EnginePage): Line[] {
   })
 }
 
-export const readWrittenLines = (page: EnginePage): Line[] =>
-  page.annotations.flatMap((annotation) => toLines(annotation, page))
+export const readFilledLines = (page: EnginePage): Line[] =>
+  page.annotations.flatMap((annotation) => (annotation.name('Subtype') === 'Widget' ? toLines(annotation, page) : []))
+
+/** Typed notes that answer no question, each with its lines */
+export const readNotes = (page: EnginePage): (readonly Line[])[] =>
+  page.annotations
+    .filter((annotation) => annotation.name('Subtype') === 'FreeText')
+    .map((annotation) => toLines(annotation, page))
+    .filter((lines) => lines.length > 0)
 
 const distance = (a: ViewRect, b: ViewRect) =>
   Math.hypot(Math.max(0, b.left - a.right, a.left - b.right), Math.max(0, a.top - b.bottom))
@@ -78,29 +87,55 @@ function putBeside({ left, right }: ViewRect, { box, blanks, size }: Line): View
 
 const overlaps = (a: ViewRect, b: ViewRect) => a.left < b.right - 1 && a.right > b.left + 1
 
+const isAsking = (line: Line) => line.blanks.length > 0 || /[_…]|\.{4}|[:?]$/.test(textOf(line))
+
+/** As many lines of prose make a page one to read, not to fill in. */
+const FEWEST = 3
+
+/** Typed beside sentences or in their margin, it answers no question: it stays where it stands, as pen strokes do. */
+function isNote(annotation: PdfDictionary, { box }: Line, lines: readonly Line[]): boolean {
+  if (annotation.name('Subtype') !== 'FreeText' || normalAppearance(annotation) === undefined) return false
+  const prose = lines.filter((line) => line.cells.length === 1 && isProse(line))
+  if (prose.length >= FEWEST) {
+    const text = unionRectList(lines.map((line) => line.box))
+    if (box.left > text.right || box.right < text.left) return true
+  }
+  const near = lines.filter(
+    ({ isUpright, size, box: { top, bottom } }) => isUpright && top - size < box.bottom && bottom + size > box.top,
+  )
+  return near.some((line) => prose.includes(line)) && !near.some(isAsking)
+}
+
+/** Also what stands on its highest line */
+const isWrittenIn = (figure: ViewRect, { box }: Line) =>
+  rectContainsPoint({ ...figure, top: figure.top - rectHeight(box) / 2 }, rectCenter(box))
+
 /**
  * Adds what was filled into a form, or written on the page, which isn't in its own drawing: on the line that is there for
- * it, or behind its question. Within a figure, it becomes part of that.
+ * it, or behind its question. Figures grow round what was written in them.
  */
-export function addWrittenTexts(
-  lines: readonly Line[],
-  figures: readonly ViewRect[],
-  page: EnginePage,
-): readonly Line[] {
-  const isInFigure = ({ box }: Line) => figures.some((figure) => rectContainsPoint(figure, rectCenter(box)))
+export function addWrittenTexts(parted: Parted, page: EnginePage): Parted {
+  const { lines } = parted
   const written = page.annotations.flatMap((annotation) => {
     const [first, ...others] = toLines(annotation, page)
-    return first ? [{ annotation, first, others }] : []
+    return first && !isNote(annotation, first, lines) ? [{ annotation, first, others }] : []
   })
-  if (!written.length) return lines
-  const isDrawn = ({ annotation, first }: (typeof written)[number]) =>
-    normalAppearance(annotation) !== undefined && isInFigure(first)
-  page.flatten(written.filter(isDrawn).map(({ annotation }) => annotation))
+  if (!written.length) return parted
+  const texts = new Set(written.map(({ annotation }) => annotation))
+  const figures = parted.figures.map((figure) => {
+    const inside = written.filter(
+      ({ annotation, first }) => normalAppearance(annotation) !== undefined && isWrittenIn(figure, first),
+    )
+    for (const { annotation } of inside) texts.delete(annotation)
+    return unionRectList([figure, ...inside.map(({ annotation }) => placeOf(annotation, page))])
+  })
+  // They would be seen in figures beside them, too.
+  page.annotations = page.annotations.filter((annotation) => !texts.has(annotation))
 
   const answers = new Map<Line | undefined, Line[]>()
   const filled = new Set<Line>()
   const inRows = written
-    .filter((one) => !isDrawn(one))
+    .filter(({ annotation }) => texts.has(annotation))
     .sort(({ first: { box: a } }, { first: { box: b } }) => (areLevel(a, b) ? a.left - b.left : a.top - b.top))
   for (const { first, others } of inRows) {
     const blanks = lines.filter(
@@ -112,8 +147,6 @@ export function addWrittenTexts(
     const box = place && areLevel(first.box, place.box) ? putBeside(first.box, place) : first.box
     answers.set(place, [...(answers.get(place) ?? []), { ...first, box, cells: [box] }, ...others])
   }
-  return [
-    ...(answers.get(undefined) ?? []),
-    ...lines.flatMap((line) => [...(filled.has(line) ? [] : [line]), ...(answers.get(line) ?? [])]),
-  ]
+  const all = lines.flatMap((line) => [...(filled.has(line) ? [] : [line]), ...(answers.get(line) ?? [])])
+  return { ...parted, figures, lines: [...(answers.get(undefined) ?? []), ...all] }
 }

@@ -16,6 +16,8 @@ export interface LineLetter {
   readonly level: number
   /** The name of its font */
   readonly font: string
+  /** 1 for an exponent, -1 for an index */
+  readonly rise: number
 }
 
 /** One line of text, whichever way it is turned on the page. */
@@ -153,6 +155,7 @@ interface Glyph {
   readonly bottom: number
   readonly top: number
   readonly size: number
+  readonly baseline: number
   readonly font: string
   /** Its place in the file's order, and what PDFium saw before it there. */
   readonly index: number
@@ -216,6 +219,7 @@ function toGlyph(placed: Placed, index: number, row: Row): Glyph {
     end,
     ...heightsOf(placed, row, extent),
     size,
+    baseline: cross(row.direction, character.origin),
     font: font.name,
     index,
     before,
@@ -253,6 +257,7 @@ interface MutableLetter {
   end: number
   level: number
   readonly font: string
+  readonly rise: number
 }
 
 /** Some programs draw accents by themselves, over a plain letter. */
@@ -295,9 +300,20 @@ function placeAccents(glyphs: Glyph[]) {
   }
 }
 
+/** In parts of the size of the letters on the line, and of how far from it small ones stand */
+const SMALL = 0.85
+const LEAST_RISE = 0.1
+
+function riseOf({ size, baseline }: Glyph, largest: Glyph): number {
+  if (size > SMALL * largest.size) return 0
+  const rise = (baseline - largest.baseline) / largest.size
+  return Math.abs(rise) > LEAST_RISE ? Math.sign(rise) : 0
+}
+
 /** Gives accents to their letters, leaves out what can't be seen, and makes one gap of all space between two words. */
 function toLetters(glyphs: readonly Glyph[]): MutableLetter[] {
   const letters: MutableLetter[] = []
+  const largest = glyphs.reduce((one, next) => (next.size > one.size && !isSpace(next.text) ? next : one))
   let last: Glyph | undefined
   let hasSpace = false
   let accents = ''
@@ -313,7 +329,7 @@ function toLetters(glyphs: readonly Glyph[]): MutableLetter[] {
     } else if (kind === 'NSM') accents += text
     else if (kind !== 'BN') {
       if (letter && last && (hasSpace || isGap(last, glyph))) {
-        letters.push({ text: ' ', start: letter.end, end: Math.max(letter.end, start), level: 0, font })
+        letters.push({ text: ' ', start: letter.end, end: Math.max(letter.end, start), level: 0, font, rise: 0 })
       }
       letters.push({
         text: text > '~' || accents ? (text + accents).normalize('NFC') : text,
@@ -321,6 +337,7 @@ function toLetters(glyphs: readonly Glyph[]): MutableLetter[] {
         end,
         level: 0,
         font,
+        rise: riseOf(glyph, largest),
       })
       accents = ''
       hasSpace = false
