@@ -139,6 +139,16 @@ test.each([
   ['one column after the other', '1 0 (One) 1 -12 (two) 99 12 (three) 1 -12 (four)', ['One', 'two', 'three', 'four']],
   ['a caption after the text around it', '1 0 (One) 1 -60 (two) 1 30 (caption)', ['One', 'caption', 'two']],
   ['a note beside the text after it', '1 0 (One) 1 -12 (two) 99 9 (note)', ['One', 'two', 'note']],
+  [
+    'the headings of two columns after both, one of which has a turned word',
+    '0 0 (One) 0 -60 (two) 99 60 (three) 0 1 -1 0 200 160 Tm [(turned)] TJ 1 0 0 1 119 80 Tm 0 0 (four) -99 90 (Second) 99 -60 (Fourth)',
+    ['One', 'Second', 'two', 'three', 'turned', 'Fourth', 'four'],
+  ],
+  [
+    'the total of an invoice before its rows',
+    '199 6 (Date) -100 -61 (Total) -99 55 (Paint) 99 0 (8) -99 -30 (Work) 99 0 (9) -99 -60 (Thanks)',
+    ['Date', 'Paint', '8', 'Work', '9', 'Total', 'Thanks'],
+  ],
 ])('reads a page from top to bottom where the file draws %s', async (_, steps, lines) => {
   const content = steps.replace(/(\S+ \S+) (\(\w+\))/g, '$1 Td $2 Tj')
   expect(linesOf(await open(`BT /F1 10 Tf 20 200 Td ${content} ET`))).toEqual(lines.map((line) => `${line}\n`))

@@ -27,10 +27,12 @@ function findUp(lines: readonly TextLine[]): Point {
   return Math.abs(x) >= Math.abs(y) ? { x: 0, y: x < 0 ? -1 : 1 } : { x: y < 0 ? 1 : -1, y: 0 }
 }
 
-function bandOf({ matrix, bottom, top, letters }: TextLine, up: Point): Band {
-  const ends = [letters[0]?.start ?? 0, letters.at(-1)?.end ?? 0]
-  const heights = ends.flatMap((x) => [bottom, top].map((y) => dot(up, transformXY(x, y, matrix))))
-  return { bottom: Math.min(...heights), top: Math.max(...heights) }
+/** From where to where it goes in a direction */
+function spanOf(line: TextLine, direction: Point): [number, number] {
+  const places = [startOf(line), endOf(line)].flatMap((x) =>
+    [line.bottom, line.top].map((y) => dot(direction, transformXY(x, y, line.matrix))),
+  )
+  return [Math.min(...places), Math.max(...places)]
 }
 
 const isAbove = (a: Band, b: Band) => a.bottom >= b.top
@@ -69,6 +71,69 @@ function sortParts(lines: readonly PlacedLine[], order: Order, rounds = MOST_ROU
   if (parts.length === 1) return listInRows(lines)
   if (areUpsideDown && !order.isOfFile) parts.reverse()
   return parts.flatMap((part) => sortParts(part, order, rounds - 1))
+}
+
+/** A heading, a text or a table: what the file draws one after the other, and close by. */
+interface Block extends Omit<PlacedLine, 'line'> {
+  readonly lines: readonly PlacedLine[]
+}
+
+/** Between two texts that belong together, in heights of a line */
+const WIDEST_GAP = 2
+/** From the last line of a cell up to the next cell, likewise */
+const HIGHEST_STEP = 3
+
+const heightOf = ({ bottom, top }: Band) => top - bottom
+
+function toBlocks(lines: readonly PlacedLine[]): Block[] {
+  const blocks: PlacedLine[][] = []
+  let before: Band = { bottom: Infinity, top: -Infinity }
+  for (const line of lines) {
+    const [gap, step] = [before.bottom - line.top, line.bottom - before.top]
+    if (gap < WIDEST_GAP * heightOf(line) && step < HIGHEST_STEP * heightOf(line)) blocks.at(-1)?.push(line)
+    else blocks.push([line])
+    before = line
+  }
+  return blocks.map((block) => ({
+    lines: block,
+    left: Math.min(...block.map(({ left }) => left)),
+    right: Math.max(...block.map(({ right }) => right)),
+    bottom: Math.min(...block.map(({ bottom }) => bottom)),
+    top: Math.max(...block.map(({ top }) => top)),
+  }))
+}
+
+const standsOver = (a: Block, b: Block) => isAbove(a, b) && a.left < b.right && b.left < a.right
+
+/** How many stand right below the one before them, as a text below its heading. */
+const countFollowing = (blocks: readonly Block[]) =>
+  blocks.filter((block, index) => {
+    const [before, line] = [blocks[index - 1], block.lines[0]]
+    return before && line && standsOver(before, block) && before.bottom - block.top < WIDEST_GAP * heightOf(line)
+  }).length
+
+/** Maps and plans are strewn with words, few of which stand right below another one. */
+const MOST_LINES = 1000
+const FEWEST_FOLLOWING = 1 / 4
+
+/**
+ * Browsers draw some headings after all text, and some programs the total of an invoice before it. Whatever stands over a
+ * block is read before it, if that brings more texts to their headings: a watermark stays where the file has it.
+ */
+function readDownwards(lines: readonly PlacedLine[]): readonly PlacedLine[] {
+  if (lines.length > MOST_LINES) return lines
+  const blocks = toBlocks(lines)
+  const rest = new Set(blocks)
+  const order: Block[] = []
+  const read = (block: Block) => {
+    if (!rest.delete(block)) return
+    for (const other of rest) if (standsOver(other, block)) read(other)
+    order.push(block)
+  }
+  for (const block of blocks) read(block)
+  const following = countFollowing(order)
+  const isBetter = following > countFollowing(blocks) && following >= FEWEST_FOLLOWING * blocks.length
+  return isBetter ? order.flatMap((block) => block.lines) : lines
 }
 
 const classesOf = (lines: readonly TextLine[]) =>
@@ -114,10 +179,13 @@ function withoutBracketParts(line: TextLine): TextLine[] {
 
 function sortLines(lines: readonly TextLine[], order: Order): TextLine[] {
   const up = findUp(lines)
-  const right = { x: up.y, y: -up.x }
-  const leftOf = (line: TextLine) => dot(right, transformXY(startOf(line), 0, line.matrix))
-  const placed = lines.map((line) => ({ line, left: leftOf(line), ...bandOf(line, up) }))
-  return sortParts(placed, order).map(({ line }) => line)
+  const rightwards = { x: up.y, y: -up.x }
+  const placed = lines.map((line) => {
+    const [[bottom, top], [left, right]] = [spanOf(line, up), spanOf(line, rightwards)]
+    return { line, left, right, bottom, top }
+  })
+  const sorted = sortParts(placed, order)
+  return (order.isOfFile ? sorted : readDownwards(sorted)).map(({ line }) => line)
 }
 
 /**

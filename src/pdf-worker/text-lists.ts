@@ -8,8 +8,9 @@ export interface Band {
 
 export interface PlacedLine extends Band {
   readonly line: TextLine
-  /** Where it begins, for whoever reads the page */
+  /** Where it begins and ends, for whoever reads the page */
   readonly left: number
+  readonly right: number
 }
 
 const textOf = ({ letters }: TextLine) => letters.map(({ text }) => text).join('')

@@ -85,18 +85,22 @@ test('a word on a plan is no sentence with those elsewhere on the sheet', () => 
 })
 
 describe('a drag selects', () => {
+  type Placed = readonly [x: number, y: number, text: string]
+
+  function layAt(...lines: readonly Placed[]): PageTextResult {
+    const laid = layText(...lines.map(([, , text]) => text))
+    const move = <Place extends Pick<PageTextLine, 'topLeft' | 'bottomRight'>>(place: Place, index: number) => {
+      const { topLeft: start, bottomRight: end } = place
+      const [x, y] = [lines[index]?.[0] ?? 0, (lines[index]?.[1] ?? 0) - index * 20]
+      return { ...place, ...box(start.x + x, start.y + y, end.x + x, end.y + y) }
+    }
+    return { rects: laid.rects.map((letter) => move(letter, letter.lineIndex)), lines: laid.lines.map(move) }
+  }
+
   /** The second half of the lines stands at the right of the first. */
   function layColumns(...texts: string[]): PageTextResult {
-    const { rects, lines } = layText(...texts)
     const half = texts.length / 2
-    const move = <Place extends Pick<PageTextLine, 'topLeft' | 'bottomRight'>>(place: Place) => {
-      const { topLeft: start, bottomRight: end } = place
-      return { ...place, ...box(start.x + 200, start.y - half * 20, end.x + 200, end.y - half * 20) }
-    }
-    return {
-      rects: rects.map((letter) => (letter.lineIndex < half ? letter : move(letter))),
-      lines: lines.map((line, index) => (index < half ? line : move(line))),
-    }
+    return layAt(...texts.map((text, index): Placed => [index < half ? 0 : 200, (index % half) * 20, text]))
   }
 
   test.each([
@@ -117,6 +121,13 @@ describe('a drag selects', () => {
     ],
   ])('%s', (_what, texts, expected) => {
     expect(words(textSelectionQuads(layColumns(...texts), at(5, 5), at(215, 5)))).toEqual(expected)
+  })
+
+  test('a row of a table with all lines of its cells', () => {
+    const table = layAt([0, 0, '1'], [80, 0, 'Door'], [80, 14, 'of oak'], [200, 0, '4'], [0, 40, '2'], [80, 40, 'Key'])
+    expect(words(textSelectionQuads(table, at(5, 5), at(205, 5)))).toEqual(['1\n', 'Door\n', 'of oak\n', '4\n'])
+    const frame = layAt([0, 0, '1'], [80, 0, '2'], [80, 500, '2'], [200, 0, '3'])
+    expect(words(textSelectionQuads(frame, at(5, 5), at(205, 5)))).toEqual(['1\n', '2\n', '3\n'])
   })
 
   test.each<[string, PagePoint, PagePoint, string[] | null]>([

@@ -216,6 +216,47 @@ function isProse(lines: readonly PlacedLine[], line: PlacedLine): boolean {
 /** In heights of a line */
 const LEVEL = 0.3
 const CLOSEST_ROW = 0.9
+const WIDEST_LEADING = 0.8
+const TALLEST_ROW = 12
+
+const middleOf = ({ box }: PlacedLine) => (box.top + box.bottom) / 2
+
+const unevenness = (a: PlacedLine, b: PlacedLine) => Math.abs(middleOf(a) - middleOf(b)) / heightOf(b.line)
+
+/** Lines of one cell */
+const areStacked = (a: PlacedLine, b: PlacedLine | undefined) =>
+  b !== undefined &&
+  a.box.left < b.box.right &&
+  b.box.left < a.box.right &&
+  Math.max(a.box.top - b.box.bottom, b.box.top - a.box.bottom) < WIDEST_LEADING * heightOf(a.line)
+
+/**
+ * Whether the lines of a row are read one after the other, with what belongs to them: the signs of a formula, and further
+ * lines of its cells. Where a table is drawn column by column, other rows are read in between.
+ */
+function isReadAsRow(row: readonly PlacedLine[], lines: readonly PlacedLine[]): boolean {
+  const [left, right] = [row[0], row.at(-1)]
+  if (!left || !right) return false
+  const read = lines.slice(lines.indexOf(left), lines.indexOf(right) + 1)
+  const others = read.filter((line) => !row.includes(line))
+  if (!others.length || row.some((line) => !read.includes(line))) return false
+  const isTall = others.some((line) => unevenness(line, left) > TALLEST_ROW)
+  const margin = heightOf(left.line) / 2
+  const areBetween = others.every(
+    ({ box }) => box.left > left.box.right - margin && box.right < right.box.left + margin,
+  )
+  // Beside the end of a column, the next one is read from its top.
+  if (isTall && !areBetween) return false
+  // But both ends of a frame have its numbers.
+  if (areBetween && !isTall) return true
+  const isInCell = (line: PlacedLine, index: number) =>
+    row.includes(line) || areStacked(line, read[index - 1]) || areStacked(line, read[index + 1])
+  const isBeside = (line: PlacedLine) =>
+    line.box.left < right.box.right &&
+    line.box.right > left.box.left &&
+    others.some((other) => unevenness(line, other) < LEVEL)
+  return read.every(isInCell) && !lines.some((line) => !read.includes(line) && isBeside(line))
+}
 
 /**
  * What stands side by side where a drag begins and ends on the same height: a row of a table or a form. Files may draw it
@@ -227,20 +268,18 @@ function rowBetween(text: PageTextResult, a: number, b: number): TextQuad[] | nu
   const lines = placeLines(findLinesInFront(text), quadAngle(first))
   const [start, end] = [first, last].map((line) => lines.find((placed) => placed.line === line))
   if (!start || !end) return null
-  const middleOf = ({ box }: PlacedLine) => (box.top + box.bottom) / 2
-  const unevenness = (line: PlacedLine) => Math.abs(middleOf(line) - middleOf(start)) / heightOf(first)
-  if (unevenness(end) >= LEVEL) return null
+  if (unevenness(end, start) >= LEVEL) return null
 
   const [left, right, from, to] = start.box.left < end.box.left ? [start, end, a, b] : [end, start, b, a]
   const between = lines.filter(
-    (line) => line.box.left > left.box.left && line.box.left < right.box.left && unevenness(line) < CLOSEST_ROW,
+    (line) => line.box.left > left.box.left && line.box.left < right.box.left && unevenness(line, start) < CLOSEST_ROW,
   )
   // Fractions and limits reach into the line on which their formula stands.
-  if (between.some((line) => unevenness(line) >= LEVEL)) return null
+  if (between.some((line) => unevenness(line, start) >= LEVEL)) return null
   const cells = between.filter(({ line }) => quadAngle(line) === quadAngle(first))
   const row = [left, ...cells.toSorted((one, other) => one.box.left - other.box.left), right]
   const isTurned = row.some(({ line }) => [...glyphsOf(text, line)].some(([, { level }]) => level % 2 === 1))
-  if (isTurned || row.filter((line) => isProse(lines, line)).length > 1) return null
+  if (isTurned || row.filter((line) => isProse(lines, line)).length > 1 || isReadAsRow(row, lines)) return null
   return row.flatMap((cell) =>
     quadsOfLine(text, cell.line, cell === left ? from : 0, cell === right ? to : cell.line.endIndex),
   )

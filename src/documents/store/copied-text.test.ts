@@ -52,6 +52,26 @@ it.each([
     'Monday\tTuesday\tFriday\nSwimming\tPhysics\tArt\nMusic\tArt\tMaths\n',
   ],
   [
+    'an entry that reaches up to its amount',
+    'Rent              1,800\nHeating           1,120\nWater and cleaning 950\nInsurance of cars   60',
+    'Rent\t1,800\nHeating\t1,120\nWater and cleaning\t950\nInsurance of cars\t60\n',
+  ],
+  [
+    'an entry before a figure with a blank',
+    'Rent              1,800\nHeating           1,120\nPlans of the roof 2 654\nInsurance of cars    60',
+    'Rent\t1,800\nHeating\t1,120\nPlans of the roof 2 654\nInsurance of cars\t60\n',
+  ],
+  [
+    'figures with blanks that were read as one line',
+    'Rent  9 500 €  8 250 €\nHeat  12 500 € 11 200 €',
+    'Rent\t9 500 €\t8 250 €\nHeat\t12 500 €\t11 200 €\n',
+  ],
+  [
+    'many figures before a word at once',
+    `Votes  ${'12345 '.repeat(20)}all\nPens   7      8\nPaper  9      5`,
+    `Votes\t${'12345 '.repeat(20)}all\nPens\t7\t8\nPaper\t9\t5\n`,
+  ],
+  [
     'headings over two columns',
     'Item  Net sales    All costs\n      2019  2020   2019  2020\nPens  100   200    300   400',
     'Item\tNet sales\t\tAll costs\n\t2019\t2020\t2019\t2020\nPens\t100\t200\t300\t400\n',

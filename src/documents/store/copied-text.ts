@@ -144,9 +144,12 @@ const withoutNumbers = (row: readonly string[]) =>
 const areShared = (columns: readonly Column[], rows: readonly Row[]) =>
   isMost(columns, (column) => rows.filter((row) => row.some((cell) => overlap(cell, column))).length > 1)
 
-const FIGURES = /^[^\p{L}\s]*\d[^\p{L}\s]*( [^\p{L}\s]*\d[^\p{L}\s]*| [%\p{Sc}])+$/u
+const IS_FIGURE = /^[^\p{L}\s\d]*\d[^\p{L}\s]*$/u
+const FIGURES = /^[^\p{L}\s\d]*\d[^\p{L}\s]*( [^\p{L}\s\d]*\d[^\p{L}\s]*| [%\p{Sc}])+$/u
 /** "€" and "%" may stand apart, but belong to the figure before them. */
 const BETWEEN_FIGURES = / (?![%\p{Sc}](?: |$))/u
+/** As above, where "12 500" is one, but not "12,500 250" */
+const BETWEEN_THOUSANDS = / (?!(?<=(?<![\d.,])\d{1,3} )\d{3}(?!\d)|[%\p{Sc}](?: |$))/u
 /** Those of narrow columns are read as one line. */
 function figuresOf(cell: Cell): readonly string[] {
   const text = textOf(cell)
@@ -180,27 +183,50 @@ function areInColumns(words: readonly string[], { left, right }: Cell, columns: 
   })
 }
 
+/** In points */
+const SAME_PLACE = 0.5
+
+/** "Heating and water 1,500": long entries reach up to their figure, which ends where others of its column do. */
+function partEntry(cell: Cell, columns: readonly Column[], rows: readonly Row[]): readonly string[] | undefined {
+  const text = textOf(cell)
+  const figure = text.split(' ').at(-1) ?? ''
+  const entry = text.slice(0, -figure.length - 1)
+  // "Copies 12 500" may be 12,500 copies, or 500 of 12.
+  if (text.split(BETWEEN_THOUSANDS).at(-1) !== figure) return undefined
+  const last = columns.at(-1)
+  const endsAlike = (other: Cell) =>
+    last && overlap(other, last) && IS_FIGURE.test(textOf(other)) && Math.abs(other.right - cell.right) < SAME_PLACE
+  if (!IS_FIGURE.test(figure) || !/\p{L}.*[^,]$/u.test(entry) || !rows.flat().some(endsAlike)) return undefined
+  return [entry, ...columns.slice(2).map(() => ''), figure]
+}
+
 /** Words and figures of narrow columns are read as one line: each goes into its own. */
-function partWords(cell: Cell, columns: readonly Column[], above: readonly Row[]): readonly string[] | undefined {
+function partWords(
+  cell: Cell,
+  columns: readonly Column[],
+  above: readonly Row[],
+  rows: readonly Row[],
+): readonly string[] | undefined {
   const text = textOf(cell)
   const covered = columns.filter((column) => overlap(cell, column))
   if (covered.length < 2) return [text]
   if (FIGURES.test(text)) {
-    const figures = figuresOf(cell)
-    return figures.length === covered.length ? figures : undefined
+    const parted = [figuresOf(cell), text.split(BETWEEN_THOUSANDS)]
+    return parted.find((figures) => figures.length === covered.length)
   }
   const words = text.split(' ')
   // Before any cells stand side by side there, it is their common heading.
   const isHeading = !above.some((row) => row.filter((other) => overlap(cell, other)).length > 1)
-  return words.length === covered.length && !isHeading && areInColumns(words, cell, covered) ? words : [text]
+  if (words.length === covered.length && !isHeading && areInColumns(words, cell, covered)) return words
+  return partEntry(cell, covered, rows) ?? [text]
 }
 
 /** The row as spreadsheets take it, each cell in its column. Nothing where that isn't certain. */
-function placeCells(row: Row, columns: readonly Column[], above: readonly Row[]): string | undefined {
+function placeCells(row: Row, columns: readonly Column[], above: readonly Row[], rows: readonly Row[]) {
   const placed: string[] = []
   for (const cell of row) {
     const column = columns.findIndex((other) => overlap(cell, other))
-    const texts = partWords(cell, columns, above)
+    const texts = partWords(cell, columns, above, rows)
     if (column < placed.length || !texts) return undefined
     while (placed.length < column) placed.push('')
     placed.push(...texts)
@@ -210,7 +236,7 @@ function placeCells(row: Row, columns: readonly Column[], above: readonly Row[])
 
 function placeRows(rows: readonly Row[], columns: readonly Column[]): readonly string[] | undefined {
   if (rows.length > 1 && !areShared(columns, rows)) return undefined
-  const lines = rows.flatMap((row, index) => placeCells(row, columns, rows.slice(0, index)) ?? [])
+  const lines = rows.flatMap((row, index) => placeCells(row, columns, rows.slice(0, index), rows) ?? [])
   return lines.length === rows.length ? lines : undefined
 }
 
@@ -241,8 +267,6 @@ function endOfTable(rows: readonly Row[], start: number): number {
   }
   return end
 }
-
-const IS_FIGURE = /^[^\p{L}\s]*\d[^\p{L}\s]*$/u
 
 const isBeside = (cell: Cell, { left, top, bottom }: Cell) =>
   left > cell.right && cell.top < (top + bottom) / 2 && (top + bottom) / 2 < cell.bottom
