@@ -1,5 +1,5 @@
 import { hitAnnotations, hitTopAnnotation } from '@/annotations/geometry/hit-test'
-import type { AnnotationRecord } from '@/annotations/records'
+import { type AnnotationRecord, unwrapReference } from '@/annotations/records'
 import { pointsToFixedPolygons, rectToFixedPolygons, squareToFixedPolygons } from '@/core/geometry/polygons'
 import { rectFromPoints } from '@/core/geometry/rectangles'
 import { hasModifiers } from '@/core/keyboard/keys'
@@ -25,6 +25,16 @@ const { selectionLassoModifiers, toggleFromSelectionModifiers, removeFromSelecti
 export const selectionTypeIsLasso = (points: readonly HeldModifiers[]): boolean =>
   hasModifiers(lastItem(points) ?? {}, selectionLassoModifiers)
 
+const isLink = (annotation: AnnotationRecord) => unwrapReference(annotation)?.type === 'hyperlink'
+
+/** The uppermost one, though a little beside it. But the links of a table of contents stand close: there, the point counts. */
+function findMarkupAt(point: PointerPoint, annotations: Annotations, scale: number): Annotations {
+  const hits = hitTopAnnotation(squareToFixedPolygons(point, CLICK_SIZE / scale))(annotations)
+  if (!hits.some(isLink)) return hits
+  const exact = hitTopAnnotation(squareToFixedPolygons(point, 1 / scale))(annotations)
+  return exact.some(isLink) ? exact : hits
+}
+
 /** What lies under a point, in a rectangle between two, or in a lasso through many; the lowest first. */
 export function findMarkupsAt(
   points: readonly PointerPoint[],
@@ -34,7 +44,7 @@ export function findMarkupsAt(
   const [first] = points
   const last = lastItem(points)
   if (!first || !last) return []
-  if (points.length === 1) return hitTopAnnotation(squareToFixedPolygons(first, CLICK_SIZE / scale))(annotations)
+  if (points.length === 1) return findMarkupAt(first, annotations, scale)
   const region = isLasso ? pointsToFixedPolygons(points) : rectToFixedPolygons(rectFromPoints<string>(first, last))
   return hitAnnotations(region)(annotations)
 }
