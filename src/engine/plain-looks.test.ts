@@ -51,6 +51,20 @@ it.each([
   await expectSameWhenFlat(document, shown)
 })
 
+it.each([
+  ['/AP<<>>/Border[0 0 0]', '/BS<</W 0>>'],
+  ['/Border[0 0 3]', '/BS<</W 3>>'],
+])('a text box with %s looks as one with %s', async (...borders) => {
+  const [older, newer] = await Promise.all(
+    borders.map((border) => {
+      const box = `<</Type/Annot/Subtype/FreeText/Contents(Words)/DA(/Helv 20 Tf 0 g)/Rect[20 20 160 60]/F 4${border}>>`
+      const objects = { 1000: box }
+      return EngineDocument.open(samplePdf([{ entries: '/Annots[1000 0 R]/MediaBox[0 0 200 100]' }], { objects }))
+    }),
+  )
+  expect(older && draw(older.page(0))).toEqual(newer && draw(newer.page(0)))
+})
+
 /** With one field, which viewers are to draw */
 function openForm(entries: string): Promise<EngineDocument> {
   const field = `<</Type/Annot/Subtype/Widget/Rect[20 20 160 60]/F 4/T(field)/AP<</N 1001 0 R>>${entries}>>`

@@ -94,6 +94,18 @@ function addFormFonts({ api }: Pdfium, page: number, count: number) {
   api.FPDFPage_RemoveAnnot(page, count)
 }
 
+const SOLID = 1
+
+/** PDFium draws a border round each text box unless "BS" says that it has none. Many programs say so by "Border". */
+function settleBorder(pdfium: Pdfium, box: number) {
+  const { api } = pdfium
+  if (api.FPDFAnnot_HasKey(box, 'BS') || !api.FPDFAnnot_HasKey(box, 'Border')) return
+  pdfium.withMemory(12, (memory) => {
+    if (!api.FPDFAnnot_GetBorder(box, memory, memory + 4, memory + 8)) return
+    api.EPDFAnnot_SetBorderStyle(box, SOLID, pdfium.floats(memory + 8, 1)[0] ?? 1)
+  })
+}
+
 /**
  * Attached files, sounds and stamps of which a file says only what they are get a plain look. All others lose their
  * notes, or PDFium would lay each out in a window that it never shows, which takes longer than the whole page. PDFium's
@@ -115,9 +127,11 @@ export function settleLooks(pdfium: Pdfium, page: number) {
       })
     // Black, as everywhere else: PDFium would take blue.
     if (kind === LINK && !api.FPDFAnnot_HasKey(annotation, 'C')) api.FPDFAnnot_SetColor(annotation, 0, 0, 0, 0, 255)
-    if (kind === FREE_TEXT && !hasFormFonts && !api.FPDFAnnot_HasKey(annotation, 'AP')) {
-      addFormFonts(pdfium, page, count)
+    // Some have an "AP" with nothing in it. Even an empty text has an end.
+    if (kind === FREE_TEXT && api.FPDFAnnot_GetAP(annotation, NORMAL, 0, 0) <= 2) {
+      if (!hasFormFonts) addFormFonts(pdfium, page, count)
       hasFormFonts = true
+      settleBorder(pdfium, annotation)
     }
     if (WITH_PLAIN_LOOK.includes(kind) && !api.FPDFAnnot_HasKey(annotation, 'AP')) {
       const content = contentFor(pdfium, annotation, kind)
