@@ -118,8 +118,8 @@ function areBars(a: ViewRect, b: ViewRect): boolean {
 /** Of a chart: they stand on one line, apart from each other, and are as wide, but not as high. No cells of a table do. */
 const findUneven = (row: readonly ViewRect[]) => row.filter((box) => row.some((other) => areBars(box, other)))
 
-/** On bars, at most numbers and their units are written, but in the boxes of a timetable words. */
-const WORD = /\p{L}{3}/u
+/** On bars, mostly numbers and their units are written, such as "12 kWh", but in the boxes of a timetable words. */
+const WORD = /^(?!(\d[\d.,]* ?\p{L}+[^\p{L}\d]*)+$).*\p{L}{3}/u
 
 function findBars(segments: readonly ViewRect[], lines: readonly Line[]): ViewRect[] {
   const boxes = segments.flatMap((_, index) => {
@@ -128,7 +128,7 @@ function findBars(segments: readonly ViewRect[], lines: readonly Line[]): ViewRe
     const isBar = Math.min(rectWidth(box), rectHeight(box)) > THINNEST_BAR && isRectangle(box, sides)
     return isBar ? [box] : []
   })
-  const words = lines.filter((line) => WORD.test(textOf(line))).map(({ box }) => rectCenter(box))
+  const words = lines.filter((line) => line.isUpright && WORD.test(textOf(line))).map(({ box }) => rectCenter(box))
   const isWordless = (box: ViewRect) => !words.some((word) => rectContainsPoint(box, word))
   const rows = groupedBy(boxes, ({ bottom }) => Math.round(bottom))
   return [...rows.values()].flatMap((row) => findUneven(findUneven(row).filter(isWordless)))

@@ -63,6 +63,7 @@ it.each([
     [['Total 9.50']],
   ],
   ['nor do those with their sign', '/F1 20 Tf 72 670 Td (Total ) Tj /F1 12 Tf 4 Ts ($40) Tj', [['Total $40']]],
+  ['nor does a time', '/F1 20 Tf 72 670 Td (Lunch ) Tj /F1 12 Tf 3 Ts (12:30) Tj', [['Lunch 12:30']]],
 ])('%s', async (_name, content, runs) => {
   const [page] = (await EngineDocument.open(samplePdf([{ content: `BT ${content} ET` }], OPTIONS))).pages
   const blocks = page && readFlowingPage(page, { withFigures: false }).blocks
@@ -84,6 +85,7 @@ it.each([
 
 it.each([
   ['bars on one line are a chart', '100 600 20 40 re f 140 600 20 70 re f', ['4', '7'], [1]],
+  ['so are those with units', '100 600 35 40 re f 140 600 35 70 re f', ['4 kWh', '7 kWh'], [1]],
   ['boxes of a timetable are text', '100 600 35 40 re f 140 600 35 70 re f', ['Maths', 'Music'], ['Maths Music']],
   ['cells are a table', '100 600 20 40 re S 120 600 20 40 re S', ['4', '7'], ['4\t7']],
   ['their grounds and lines, too', '100 600 35 40 re f 140 600 35 .5 re f', ['4', '7'], ['4\t7']],

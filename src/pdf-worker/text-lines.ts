@@ -300,14 +300,16 @@ function placeAccents(glyphs: Glyph[]) {
   }
 }
 
-/** In parts of the size of the letters on the line, and of how far from it small ones stand */
+/** In parts of the size of the letters on the line, and of how far above and below it small ones stand */
 const SMALL = 0.85
-const LEAST_RISE = 0.1
+/** Small words that are centred beside larger ones stand a little higher, too. */
+const LEAST_RISE = 0.24
+const LEAST_FALL = 0.1
 
 function riseOf({ size, baseline }: Glyph, largest: Glyph): number {
   if (size > SMALL * largest.size) return 0
   const rise = (baseline - largest.baseline) / largest.size
-  return Math.abs(rise) > LEAST_RISE ? Math.sign(rise) : 0
+  return rise > LEAST_RISE ? 1 : rise < -LEAST_FALL ? -1 : 0
 }
 
 /** Gives accents to their letters, leaves out what can't be seen, and makes one gap of all space between two words. */
