@@ -137,7 +137,7 @@ describe('the scale of a page', () => {
       ['centimetres', 'Scala 1:50', [5], { factor: 50, unit: 'cm' }],
       ['centimetres, drawn on the sheet itself', 'Scala 1:10', [], { factor: 10, unit: 'cm' }],
       ['the paper, for details with and without a scale', 'Escala 1:10, sin escala', [], { factor: 1, unit: 'mm' }],
-      ['the paper, for details at several scales', 'Scale 1:10, 1:20', [], { factor: 1, unit: 'mm' }],
+      ['metres, whatever else is named', 'Scale 1:1000. Ramp 1:12. Map N.T.S.', [], { factor: 1000, unit: 'm' }],
       ['metres', 'Esc 1/100', [0.1], { factor: 100, unit: 'm' }],
       ['feet', `1" = 20'`, [20 / 25.4], { factor: 240, unit: 'ft' }],
       ['what most drawings have', 'Scale 1:50, 1:5', [5, 0.5], { factor: 50, unit: 'cm' }],

@@ -111,8 +111,8 @@ export function findSheet(page: EnginePage, ratiosOf = readNamedRatios): Sheet |
     const fitted = ratios.map((ratio) => (ratio * unitless) / pspToUnit(1, unit))
     return { viewport, unit: findNamedUnit(drawings, fitted, 0.4), isFitted }
   }
-  // Several things on one sheet, each with a scale of its own or with none: no unit fits them all.
-  const isMixed = areas.length === 1 && new Set(words).size > 1
+  // Beside details without a scale, 1:10 tells no unit. But plans at 1:1000 have maps and remarks that are "not to scale".
+  const isMixed = areas.length === 1 && words.includes(0) && !words.includes(1000)
   const named = isMixed ? undefined : findNamedUnit(drawings, ratios)
   if (named || (ratios.length > 0 && areas.length > 1)) return { viewport, unit: named, isFitted }
   const main = largestOf(drawings)
