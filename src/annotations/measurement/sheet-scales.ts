@@ -114,7 +114,9 @@ export function spreadScale(
   const inFile = drawings.flatMap(({ scale: { id, factor, unit, precision, isCalibrated } }) =>
     isCalibrated ? [[id, [factor, unit, precision]] as const] : [],
   )
-  const { [given.scale.id]: _replaced, ...others } = before?.calibrated ?? Object.fromEntries(inFile)
+  // Nobody can calibrate the paper any more: what was measured there follows the main drawing.
+  const paper = drawings.find(({ isSheet }) => isSheet)?.scale.id ?? ''
+  const { [given.scale.id]: _replaced, [paper]: _paper, ...others } = before?.calibrated ?? Object.fromEntries(inFile)
   const calibrated = place
     ? { ...others, [given.scale.id]: [scale.factor, scale.unit, scale.precision] as const }
     : others

@@ -106,7 +106,7 @@ test('a calibration goes on where an earlier version took the paper for a drawin
   setPageScales([{ ...scale, pageId: 'sheet', factor: 100, isChosen: true, sheet: calibrated }])
   expect(factors()).toEqual([90, 90, 20])
   changePageHere('d', 'sheet', { scaledDrawings: { drawings: [] } })
-  expect(factors()).toEqual([100, 100, 100])
+  expect(factors()).toEqual([100, 90, 100])
 })
 
 test.each<[string, Partial<ScaleChoice>, object]>([

@@ -192,9 +192,9 @@ export function scaleOfMeasurement(state: RootState, { pageId, scaleId, scale }:
   }
   if (!scale.isOfDetail) return inUnitsOfPage(state, pageId, scale)
   const { drawings } = getPageDrawings(state, pageId) ?? {}
-  // An earlier version took for details what are none.
-  if (drawings?.length === 0) return resolveScale(state, { pageId }, scaleId)
-  const sheet = getSheetScale(state, pageId)
+  const sheet = drawings?.length === 0 ? getPageScale(state, pageId) : getSheetScale(state, pageId)
+  // An earlier version took for details what are none. What somebody has calibrated there keeps its numbers.
+  if (drawings?.length === 0 && !sheet?.sheet?.calibrated?.[scale.id]) return resolveScale(state, { pageId }, scaleId)
   const drawn = findMeasured(drawings ?? [], scale)?.scale ?? scale
   return inUnitsOfPage(state, pageId, (sheet && scaleOfDrawing(sheet, drawn)) ?? drawn)
 }
