@@ -44,6 +44,12 @@ it('parts figures that were read as one line, and joins the lines of a cell', ()
   )
 })
 
+it('joins the lines of a cell in a row that is copied alone', () => {
+  const [door, count, price, oak] = selected('Door     4     80.00\nof oak')
+  const row = [door, oak, count, price].flatMap((piece) => piece ?? [])
+  expect(joinSelectedText(row)).toBe('Door of oak\t4\t80.00\n')
+})
+
 it.each([
   ['one row of a table', 'Ashby      8      5', 'Ashby\t8\t5\n'],
   [
@@ -55,6 +61,11 @@ it.each([
     'an entry that reaches up to its amount',
     'Rent              1,800\nHeating           1,120\nWater and cleaning 950\nInsurance of cars   60',
     'Rent\t1,800\nHeating\t1,120\nWater and cleaning\t950\nInsurance of cars\t60\n',
+  ],
+  [
+    'the rate of a tax, which belongs to the amount beside it',
+    'Item   Pieces  Price   Sum\nPens       12   1.00  12.00\nInk         3   5.00  15.00\n          VAT at 19%   5.13',
+    'Item\tPieces\tPrice\tSum\nPens\t12\t1.00\t12.00\nInk\t3\t5.00\t15.00\n\tVAT at 19%\t\t5.13\n',
   ],
   [
     'an entry before a figure with a blank',

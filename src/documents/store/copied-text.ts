@@ -58,6 +58,8 @@ function countWrapped(next: readonly Cell[], row: Row, above: Row | undefined): 
 
 function toRows(cells: readonly Cell[]): Row[] {
   const rows: Cell[][] = []
+  // A row that is copied alone has none above it.
+  const above = cells.slice(-1).some((cell) => isNextCell(cell, cells.slice(0, 1))) ? cells : undefined
   for (let index = 0; index < cells.length; index++) {
     const cell = cells[index] as Cell
     const row = rows.at(-1)
@@ -65,7 +67,7 @@ function toRows(cells: readonly Cell[]): Row[] {
       row.push(cell)
       continue
     }
-    const wrapped = row ? countWrapped(cells.slice(index, index + MOST_WRAPPED), row, rows.at(-2)) : 0
+    const wrapped = row ? countWrapped(cells.slice(index, index + MOST_WRAPPED), row, rows.at(-2) ?? above) : 0
     row?.at(-1)?.lines.push(...cells.slice(index, index + wrapped).flatMap(({ lines }) => lines))
     if (wrapped) index += wrapped - 1
     else rows.push([cell])
@@ -149,7 +151,7 @@ const FIGURES = /^[^\p{L}\s\d]*\d[^\p{L}\s]*( [^\p{L}\s\d]*\d[^\p{L}\s]*| [%\p{S
 /** "€" and "%" may stand apart, but belong to the figure before them. */
 const BETWEEN_FIGURES = / (?![%\p{Sc}](?: |$))/u
 /** As above, where "12 500" is one, but not "12,500 250" */
-const BETWEEN_THOUSANDS = / (?!(?<=(?<![\d.,])\d{1,3} )\d{3}(?!\d)|[%\p{Sc}](?: |$))/u
+const BETWEEN_THOUSANDS = / (?!(?<=(?<![\d.,])(?:[1-9]|\d{2,3}) )\d{3}(?!\d)|[%\p{Sc}](?: |$))/u
 /** Those of narrow columns are read as one line. */
 function figuresOf(cell: Cell): readonly string[] {
   const text = textOf(cell)
@@ -196,8 +198,10 @@ function partEntry(cell: Cell, columns: readonly Column[], rows: readonly Row[])
   const last = columns.at(-1)
   const endsAlike = (other: Cell) =>
     last && overlap(other, last) && IS_FIGURE.test(textOf(other)) && Math.abs(other.right - cell.right) < SAME_PLACE
-  if (!IS_FIGURE.test(figure) || !/\p{L}.*[^,]$/u.test(entry) || !rows.flat().some(endsAlike)) return undefined
-  return [entry, ...columns.slice(2).map(() => ''), figure]
+  // "VAT 19%" ends there, too, but belongs to the amount beside it.
+  const startsAlike = (other: Cell) => last && !overlap(other, last) && Math.abs(other.left - cell.left) < SAME_PLACE
+  if (columns.length > 2 || !IS_FIGURE.test(figure) || !/\p{L}.*[^,]$/u.test(entry)) return undefined
+  return rows.flat().some(endsAlike) && rows.flat().some(startsAlike) ? [entry, figure] : undefined
 }
 
 /** Words and figures of narrow columns are read as one line: each goes into its own. */
