@@ -145,6 +145,11 @@ test.each([
     ['One', 'Second', 'two', 'three', 'turned', 'Fourth', 'four'],
   ],
   [
+    'a large word behind the text before all of it',
+    '/F1 99 Tf 9 -120 (Draft) /F1 10 Tf -9 160 (Heading) 1 -80 (One) 1 -12 (two)',
+    ['Draft', 'Heading', 'One', 'two'],
+  ],
+  [
     'the total of an invoice before its rows',
     '199 6 (Date) -100 -61 (Total) -99 55 (Paint) 99 0 (8) -99 -30 (Work) 99 0 (9) -99 -60 (Thanks)',
     ['Date', 'Paint', '8', 'Work', '9', 'Total', 'Thanks'],

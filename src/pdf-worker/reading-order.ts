@@ -109,7 +109,10 @@ const standsOver = (a: Block, b: Block) => isAbove(a, b) && a.left < b.right && 
 const countFollowing = (blocks: readonly Block[]) =>
   blocks.filter((block, index) => {
     const [before, line] = [blocks[index - 1], block.lines[0]]
-    return before && line && standsOver(before, block) && before.bottom - block.top < WIDEST_GAP * heightOf(line)
+    if (!before || !line || !standsOver(before, block)) return false
+    // A large word behind the text doesn't follow what stands above it.
+    const height = Math.min(heightOf(line), 1.5 * heightOf(before.lines.at(-1) ?? line))
+    return before.bottom - block.top < WIDEST_GAP * height
   }).length
 
 /** Maps and plans are strewn with words, few of which stand right below another one. */

@@ -130,6 +130,22 @@ describe('a drag selects', () => {
     expect(words(textSelectionQuads(frame, at(5, 5), at(205, 5)))).toEqual(['1\n', '2\n', '3\n'])
   })
 
+  test('a row of a table that is drawn column by column, with narrow figures', () => {
+    const { rects, lines } = layAt(
+      [0, 0, '1'],
+      [0, 20, '2'],
+      [80, 0, 'Ann'],
+      [80, 20, 'Eve'],
+      [200, 0, '9'],
+      [200, 20, '8'],
+    )
+    const narrow = lines.map((line) => {
+      const { x, y } = line.topLeft
+      return line.startIndex === line.endIndex ? { ...line, ...box(x, y, x + 4, y + 10) } : line
+    })
+    expect(words(textSelectionQuads({ rects, lines: narrow }, at(2, 5), at(202, 5)))).toEqual(['1\n', 'Ann\n', '9\n'])
+  })
+
   test.each<[string, PagePoint, PagePoint, string[] | null]>([
     ['letters of a word', at(5, 5), at(15, 6), ['on']],
     ['from a line to the next', at(65, 5), at(25, 25), ['o', 'thr']],

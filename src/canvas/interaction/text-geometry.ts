@@ -241,7 +241,7 @@ function isReadAsRow(row: readonly PlacedLine[], lines: readonly PlacedLine[]): 
   const others = read.filter((line) => !row.includes(line))
   if (!others.length || row.some((line) => !read.includes(line))) return false
   const isTall = others.some((line) => unevenness(line, left) > TALLEST_ROW)
-  const margin = heightOf(left.line) / 2
+  const margin = Math.min(heightOf(left.line), ...[left, right].map(({ box }) => box.right - box.left)) / 2
   const areBetween = others.every(
     ({ box }) => box.left > left.box.right - margin && box.right < right.box.left + margin,
   )
