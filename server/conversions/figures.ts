@@ -194,7 +194,10 @@ function findFigures(
   const drawn = all.reduce((sum, { box, slanted }) => sum + (slanted > 0 ? rectArea(box) : 0), 0)
   if (drawn > 0.3 * rectArea(paper) && shareOfText(paper) < 0.06) return [paper]
 
-  const bars = findBars(segments, lines)
+  // What was typed into the boxes of a timetable is understood only where it stands.
+  const uneven = findBars(segments, [])
+  const isNoted = [...notes].some((note) => uneven.some((bar) => rectContainsPoint(bar, rectCenter(note.box))))
+  const bars = isNoted ? uneven : findBars(segments, lines)
   const drawings = all.filter(({ box, segments: count, slanted }) => {
     const share = shareOfText(box)
     const isChart = slanted >= 8 || (!isPaper(box) && bars.some((bar) => rectsOverlap(bar, box)))

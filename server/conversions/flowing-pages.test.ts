@@ -237,6 +237,21 @@ it('a note that was typed beside sentences, or in their margin, is no part of th
   expect(await read(content, entries, false)).toEqual(['Rent:', 'Why?', lines.join(' '), 'Why?'])
 })
 
+it('what was typed behind a label is its answer, though sentences stand close above', async () => {
+  const prose = [0, 14, 28].map((down) =>
+    write(72, 700 - down, 'Whoever rents a bicycle brings it back in the evening, and pays.'),
+  )
+  const text = [...prose, write(72, 656, 'Surname')].join(' ')
+  const answer = '/Annots[<</Subtype/FreeText/Contents(Miller)/AP<</N 1003 0 R>>/Rect[200 654 260 667]>>]'
+  expect((await read(`BT ${text} ET`, answer)).at(-1)).toBe('Surname\tMiller')
+})
+
+it('a timetable stays as it stands once somebody has written into its boxes', async () => {
+  const drawn = '100 600 35 40 re f 140 600 35 70 re f'
+  const note = '/Annots[<</Subtype/FreeText/Contents(Test!)/AP<</N 1003 0 R>>/Rect[142 640 172 652]>>]'
+  expect(await read(`${drawn} BT ${write(107, 610, 'Maths')} ${write(147, 610, 'Music')} ET`, note)).toEqual([1])
+})
+
 it('typed notes bring no ends of the lines between them', async () => {
   const short = 'These words end before the first of both notes.'
   const long = `${short} ${short}`

@@ -93,7 +93,8 @@ const isAsking = (line: Line) => line.blanks.length > 0 || /[_…]|\.{4}|[:?]$/.
 const FEWEST = 3
 
 /** Typed beside sentences or in their margin, it answers no question: it stays where it stands, as pen strokes do. */
-function isNote(annotation: PdfDictionary, { box }: Line, lines: readonly Line[]): boolean {
+function isNote(annotation: PdfDictionary, first: Line, lines: readonly Line[]): boolean {
+  const { box } = first
   if (annotation.name('Subtype') !== 'FreeText' || normalAppearance(annotation) === undefined) return false
   const prose = lines.filter((line) => line.cells.length === 1 && isProse(line))
   if (prose.length >= FEWEST) {
@@ -103,7 +104,11 @@ function isNote(annotation: PdfDictionary, { box }: Line, lines: readonly Line[]
   const near = lines.filter(
     ({ isUpright, size, box: { top, bottom } }) => isUpright && top - size < box.bottom && bottom + size > box.top,
   )
-  return near.some((line) => prose.includes(line)) && !near.some(isAsking)
+  if (!near.some((line) => prose.includes(line)) || near.some(isAsking)) return false
+  // A label asks without a sign, too, unless the note lies on it.
+  const label = findQuestion(first, lines)
+  const isOn = label !== undefined && areLevel(label.box, box) && overlaps(label.box, box)
+  return !label || isOn || prose.includes(label) || /[.,;]$/.test(textOf(label))
 }
 
 /** Also what stands on its highest line */
