@@ -199,7 +199,8 @@ function partEntry(cell: Cell, columns: readonly Column[], rows: readonly Row[])
   const endsAlike = (other: Cell) =>
     last && overlap(other, last) && IS_FIGURE.test(textOf(other)) && Math.abs(other.right - cell.right) < SAME_PLACE
   // "VAT 19%" ends there, too, but belongs to the amount beside it.
-  const startsAlike = (other: Cell) => last && !overlap(other, last) && Math.abs(other.left - cell.left) < SAME_PLACE
+  const startsAlike = (other: Cell) =>
+    last && !overlap(other, last) && /\p{L}/u.test(textOf(other)) && Math.abs(other.left - cell.left) < SAME_PLACE
   if (columns.length > 2 || !IS_FIGURE.test(figure) || !/\p{L}.*[^,]$/u.test(entry)) return undefined
   return rows.flat().some(endsAlike) && rows.flat().some(startsAlike) ? [entry, figure] : undefined
 }
