@@ -106,20 +106,20 @@ const isRectangle = (box: ViewRect, sides: readonly ViewRect[]) =>
     (lengthOf) => sides.filter((side) => Math.abs(lengthOf(side) - lengthOf(box)) < 0.1).length === 2,
   )
 
-/** In widths of a bar: what stands further apart are the sides of a frame. */
+/** In widths of a bar: what stands further apart, and is nearly as high, are the sides of a frame. */
 const WIDEST_GAP = 6
 
 function areBars(a: ViewRect, b: ViewRect): boolean {
   const [width, gap] = [rectWidth(a), Math.max(a.left - b.right, b.left - a.right)]
-  const isAsWide = Math.abs(width - rectWidth(b)) < 0.2
-  return isAsWide && Math.abs(rectHeight(a) - rectHeight(b)) > 1 && gap > 1 && gap < WIDEST_GAP * width
+  const [isAsWide, rise] = [Math.abs(width - rectWidth(b)) < 0.2, Math.abs(rectHeight(a) - rectHeight(b))]
+  return isAsWide && rise > 1 && gap > 1 && gap < Math.max(WIDEST_GAP * width, rise)
 }
 
 /** Of a chart: they stand on one line, apart from each other, and are as wide, but not as high. No cells of a table do. */
 const findUneven = (row: readonly ViewRect[]) => row.filter((box) => row.some((other) => areBars(box, other)))
 
 /** On bars, mostly numbers and their units are written, such as "12 kWh", but in the boxes of a timetable words. */
-const WORD = /^(?!(\d[\d.,]* ?\p{L}+[^\p{L}\d]*)+$).*\p{L}{3}/u
+const WORD = /^(?!(\d[\d.,]* ?\p{L}{1,4}[^\p{L}\d]*)+$).*\p{L}{3}/u
 
 function findBars(segments: readonly ViewRect[], lines: readonly Line[]): ViewRect[] {
   const boxes = segments.flatMap((_, index) => {
@@ -195,7 +195,7 @@ function findFigures(
   if (drawn > 0.3 * rectArea(paper) && shareOfText(paper) < 0.06) return [paper]
 
   // What was typed into the boxes of a timetable is understood only where it stands.
-  const uneven = findBars(segments, [])
+  const uneven = notes.size > 0 ? findBars(segments, []) : []
   const isNoted = [...notes].some((note) => uneven.some((bar) => rectContainsPoint(bar, rectCenter(note.box))))
   const bars = isNoted ? uneven : findBars(segments, lines)
   const drawings = all.filter(({ box, segments: count, slanted }) => {

@@ -86,6 +86,7 @@ it.each([
 it.each([
   ['bars on one line are a chart', '100 600 20 40 re f 140 600 20 70 re f', ['4', '7'], [1]],
   ['so are those with units', '100 600 35 40 re f 140 600 35 70 re f', ['4 kWh', '7 kWh'], [1]],
+  ['and narrow ones far apart', '100 600 5 10 re f 140 600 5 70 re f', ['4', '7'], [2]],
   ['boxes of a timetable are text', '100 600 35 40 re f 140 600 35 70 re f', ['Maths', 'Music'], ['Maths Music']],
   ['cells are a table', '100 600 20 40 re S 120 600 20 40 re S', ['4', '7'], ['4\t7']],
   ['their grounds and lines, too', '100 600 35 40 re f 140 600 35 .5 re f', ['4', '7'], ['4\t7']],

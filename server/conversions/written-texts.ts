@@ -108,7 +108,7 @@ function isNote(annotation: PdfDictionary, first: Line, lines: readonly Line[]):
   // A label asks without a sign, too, unless the note lies on it.
   const label = findQuestion(first, lines)
   const isOn = label !== undefined && areLevel(label.box, box) && overlaps(label.box, box)
-  return !label || isOn || prose.includes(label) || /[.,;]$/.test(textOf(label))
+  return !label || isOn || prose.includes(label) || /[.,;!。，；！][)”"]?$/.test(textOf(label))
 }
 
 /** Also what stands on its highest line */
