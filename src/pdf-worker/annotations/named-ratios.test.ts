@@ -18,6 +18,7 @@ it.each<[string, number[]]>([
   ['Slope 1:50', []],
   ['ESCALA 1:10 SIN ESCALA', [10, 0]],
   ['Plan, scale 1:50, map N.T.S.', [50, 0]],
+  ['Scale 1:10 @ A3, not to scale if reduced. No scaling from this drawing', [10]],
   ['Do not scale. Ramp 1:10', []],
   ['Do not scale. 1:100 @ A3', [100]],
   ['Stairs 1:2, Wall-Tech', []],

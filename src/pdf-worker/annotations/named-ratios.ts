@@ -12,9 +12,9 @@ import { readPlainText } from '@/engine/page-characters'
 const SCALE_WORD =
   /(?<!\bnot (?:to )?(?:be )?)scal|skal|schaal|(?<!\p{L})(?:[ée]ch(?:elle|\b)|esc\b)|ma(?:ß|ss|sss)stab|\bM[ .:=]*1 ?[:/]|\d ?@ ?A\d\b|масштаб|měřítk|mierk|lépték|mittakaava|målest|ölçe[kğ]|縮尺|比例|尺度/iu
 
-/** "Sin escala", "not to scale", "N.T.S." */
+/** "Sin escala", "not to scale", "N.T.S.", but neither "no scaling" nor "not to scale if reduced" */
 const WITHOUT_SCALE =
-  /(?<!\p{L})(?:(?:not to|no|sin|sem|senza|fuori|sans|hors|ohne|bez|без) (?:e?[sš][ck]al|[ée]chelle|ma(?:ß|ss|sss)stab|масштаб|měřítk)|n\.?t\.?s(?!\p{L}))/iu
+  /(?<!\p{L})(?:(?:not to|no|sin|sem|senza|fuori|sans|hors|ohne|bez|без) (?:e?[sš][ck]al|[ée]chelle|ma(?:ß|ss|sss)stab|масштаб|měřítk)(?!ing|ed|e (?:if|when|unless))|n\.?t\.?s(?!\p{L}))/iu
 
 /** Neither times (1:30:05) nor mixtures (1:2:4) */
 const REDUCED = /(?<![\d:])1 ?: ?(\d+(?: 000|['’]\d{3}|[.,]\d+)*)(?![\d:]| ?[ap]\.?m\b)/giu
