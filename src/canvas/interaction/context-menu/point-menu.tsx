@@ -1,5 +1,6 @@
-import { type ReactNode, useRef } from 'react'
+import { type PointerEvent, type ReactNode, useRef } from 'react'
 import { useDocumentEvent } from '@/core/hooks/effects'
+import { JITTER } from '@/core/hooks/long-press'
 import { UntilDone } from '@/ui/commands/command-menu'
 import { useMenuFocusReturn } from '@/ui/kit/dialog/focus-return'
 import { DropdownMenu } from '@/ui/kit/menu'
@@ -30,7 +31,17 @@ function keepFromMenu(event: TouchEvent): void {
 export function PointMenu({ at: { left, top }, label, onClose, children }: PointMenuProps) {
   const point = useRef<HTMLSpanElement>(null)
   const focus = useMenuFocusReturn()
+  const isPressed = useRef(false)
   useDocumentEvent('touchend', keepFromMenu, { capture: true, passive: false })
+  // Whoever has only rested before a drag wants no menu.
+  useDocumentEvent('pointermove', ({ buttons, ctrlKey, clientX, clientY }) => {
+    const isDragging = buttons === 1 && !ctrlKey && !isPressed.current
+    if (isDragging && Math.hypot(clientX - left, clientY - top) > JITTER) onClose()
+  })
+  /** The press that has opened it by resting chooses nothing when it ends. On a Mac, Ctrl makes it a right click. */
+  function keepRestFromMenu(event: PointerEvent) {
+    if (event.button === 0 && !event.ctrlKey && !isPressed.current) event.stopPropagation()
+  }
 
   /** In the middle of a phone, neither side of the point has room for the menu: then it covers the point. */
   function place(menu: HTMLElement | null) {
@@ -57,6 +68,8 @@ export function PointMenu({ at: { left, top }, label, onClose, children }: Point
         alignOffset={1}
         collisionPadding={EDGE}
         className="w-max max-w-[calc(100vw-16px)] min-w-60 overflow-y-auto"
+        onPointerDownCapture={() => (isPressed.current = true)}
+        onPointerUpCapture={keepRestFromMenu}
         // After a long press, the finger that is lifted gives the focus to the page.
         onFocusOutside={(event) => event.preventDefault()}
         onCloseAutoFocus={focus.onCloseAutoFocus}

@@ -195,7 +195,8 @@ export class PointerSurface {
   readonly #onMove = (event: PointerEvent) => {
     const press = this.#press?.event
     // A finger or pen is never quite still.
-    if (press && axisDistance(mouseClientPoint(press), mouseClientPoint(event)) > JITTER) {
+    const jitter = press?.pointerType === 'mouse' ? 0 : JITTER
+    if (press && axisDistance(mouseClientPoint(press), mouseClientPoint(event)) > jitter) {
       clearTimeout(this.#press?.longPress)
     }
     lastMove = event

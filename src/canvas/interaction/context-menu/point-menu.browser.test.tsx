@@ -1,0 +1,44 @@
+import { expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { DropdownMenu } from '@/ui/kit/menu'
+import { mount } from '@/ui/kit/mount'
+import { realInput } from '@/ui/kit/real-input'
+import { PointMenu } from './point-menu'
+
+test.each([
+  ['left', 'chooses nothing, and wants no menu', [0, 1]],
+  ['right', 'chooses what is there', [1, 0]],
+] as const)('the %s press that has opened a menu, and goes on to an entry, %s', async (button, _, expected) => {
+  const [onSelect, onClose] = [vi.fn(), vi.fn()]
+  document.addEventListener('contextmenu', (event) => event.preventDefault(), { once: true })
+  await realInput.mouse('down', [100, 100], { button })
+  mount(
+    <PointMenu at={{ left: 100, top: 100 }} label="Menu" onClose={onClose}>
+      <DropdownMenu.Item onSelect={onSelect}>Delete</DropdownMenu.Item>
+    </PointMenu>,
+  )
+  const place = () => page.getByText('Delete').element().getBoundingClientRect()
+  await vi.waitFor(() => expect(place().y).toBeGreaterThan(0))
+  const entry = [place().x + 20, place().y + 5] as const
+  await realInput.mouse('move', entry, { button })
+  const closed = onClose.mock.calls.length
+  await realInput.mouse('up', entry, { button })
+  expect([onSelect.mock.calls.length, closed]).toEqual(expected)
+})
+
+test('the finger that has opened a menu by resting may tremble; when it moves on, it wants none', async () => {
+  document.body.style.touchAction = 'none'
+  const onClose = vi.fn()
+  await realInput.touch('start', [100, 100])
+  mount(
+    <PointMenu at={{ left: 100, top: 100 }} label="Menu" onClose={onClose}>
+      {null}
+    </PointMenu>,
+  )
+  await realInput.touch('move', [107, 104])
+  const trembled = onClose.mock.calls.length
+  await realInput.touch('move', [100, 140])
+  await realInput.touch('end')
+  document.body.style.touchAction = ''
+  expect([trembled, onClose.mock.calls.length > 0]).toEqual([0, true])
+})
