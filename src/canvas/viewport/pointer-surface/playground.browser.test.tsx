@@ -80,6 +80,8 @@ test('a drag ends with its last place on the page, or without a result when it w
   await press([200, 100], [300, 120], [900, 120])
   expect(commit.mock.calls).toEqual([[[60, 400]]])
   expect(move.mock.calls.at(-1)?.[1]).toMatchObject({ isOutOfBounds: true, pageIndex: null })
+  await press([200, 100], [300, 120], [300, -50])
+  expect(commit.mock.calls.at(1)).toEqual([[0, 150]])
 })
 
 test('Escape cancels a drag and does nothing else', async () => {

@@ -105,7 +105,8 @@ export class PointerSurface {
 
   /** Returns what stops listening; then everything under way is interrupted. */
   listen(): () => void {
-    const container = document.body
+    // Not the body: it hears nothing of what happens outside of the window.
+    const container = document.documentElement
     const end = new AbortController()
     const { signal } = end
     const capture = { signal, capture: true }
