@@ -21,6 +21,7 @@ import { useCommandKeys } from '@/ui/commands/command-keys'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { isClipboardForCanvas } from '../interaction/gestures/canvas-keys'
 import { selectCurrentToolRecord } from '../toolbox/current-tool'
+import { untilInkIsKept } from '../tools/ink/pending-strokes'
 import { takeBackPoint } from '../tools/unfinished-shape'
 import { CONTEXT_MENU_SELECTOR } from '../viewport/pointer-surface/gestures'
 import type { DocumentViewerInstance } from '../viewport/viewer-interface'
@@ -44,7 +45,12 @@ export const HISTORY_COMMANDS = {
     shortcuts: [keys.undo],
     whyNot: (state, { documentKey }) =>
       state.ui.hasUnfinishedShape || canUndo(documentKey)(state) ? undefined : 'actions.undo.nothing',
-    run: ({ documentKey }) => (getState().ui.hasUnfinishedShape ? takeBackPoint() : canvasHistoryBookUndo(documentKey)),
+    run: async ({ documentKey }) => {
+      if (getState().ui.hasUnfinishedShape) return takeBackPoint()
+      // Who has just drawn means that stroke, not the one before.
+      await untilInkIsKept()
+      return canvasHistoryBookUndo(documentKey)
+    },
   },
   redo: {
     id: 'redo',

@@ -12,7 +12,7 @@ import { find, mount } from '@/ui/kit/mount'
 import { realInput } from '@/ui/kit/real-input'
 import { SAMPLE_PAGE, SampleToolPage } from '../sample-tool-page'
 import { outlineWorkerFactory } from './outline-worker-client'
-import { hasPendingInkStrokes } from './pending-strokes'
+import { hasPendingInkStrokes, untilInkIsKept } from './pending-strokes'
 
 type Point = readonly [x: number, y: number]
 
@@ -101,6 +101,14 @@ test.each<[string, (draw: (next: ReactNode) => void) => unknown]>([
   await drawAnd(() => happen(draw))
   const [left = 0, , right = 0] = boundsOf(await newStroke())
   expect([left, right > left + 50]).toEqual([95, true])
+})
+
+test('whoever takes back what was just drawn waits until it is on its page', async () => {
+  open()
+  await drawAnd(() => undefined)
+  expect(strokes()).toEqual([])
+  await untilInkIsKept()
+  expect(strokes()).toHaveLength(1)
 })
 
 test('a long stroke of a finger is kept when the system takes the finger away, as for a call', async () => {

@@ -22,3 +22,15 @@ export function addPendingInkStroke(): () => void {
 /** Leaving the document now would lose a stroke. */
 export const hasPendingInkStrokes = (): boolean => count > 0
 export const useHasPendingInkStrokes = (): boolean => useSyncExternalStore(listeners.add, hasPendingInkStrokes)
+
+/** Settles when all that was drawn is on its page. */
+export const untilInkIsKept = (): Promise<void> =>
+  new Promise((resolve) => {
+    const stop = listeners.add(check)
+    function check() {
+      if (count > 0) return
+      stop()
+      resolve()
+    }
+    check()
+  })

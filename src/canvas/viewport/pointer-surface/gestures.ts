@@ -1,4 +1,6 @@
 import { mouseClientPoint } from '@/core/geometry/event-points'
+import { matchesShortcut } from '@/core/keyboard/keys'
+import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
 import { isTextEntryTarget } from '@/core/keyboard/streams'
 import { hasEventMark, markEvent } from '@/core/messaging/event-marks'
 import { tellPageToolStop } from '../tool-events'
@@ -67,6 +69,7 @@ export function followDrag(
   const end = (finish: (() => void) | undefined) => {
     for (const subscription of subscriptions) subscription.unsubscribe()
     document.removeEventListener('keyup', onKey, true)
+    document.removeEventListener('keydown', onUndo, true)
     surface.stopDragAndDrop()
     finish?.()
     tellPageToolStop()
@@ -83,6 +86,14 @@ export function followDrag(
     end(gesture.cancel)
   }
   document.addEventListener('keyup', onKey, true)
+  /** It takes back what the hand is just doing, and nothing from before. */
+  const onUndo = (event: KeyboardEvent) => {
+    if (!surface.dragAndDropBeyondThreshold || !matchesShortcut(event, keyboardShortcuts.undo)) return
+    event.preventDefault()
+    event.stopPropagation()
+    end(gesture.cancel)
+  }
+  document.addEventListener('keydown', onUndo, true)
 }
 
 export interface ClickOptions {

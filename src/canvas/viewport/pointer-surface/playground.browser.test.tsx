@@ -84,16 +84,20 @@ test('a drag ends with its last place on the page, or without a result when it w
   expect(commit.mock.calls.at(1)).toEqual([[0, 150]])
 })
 
-test('Escape cancels a drag and does nothing else', async () => {
+test.each([
+  ['Escape', '{Escape}', 'keyup', 0],
+  // That of Ctrl itself
+  ['Undo', '{Control>}z{/Control}', 'keydown', 1],
+])('%s cancels a drag and does nothing else', async (_, keys, type, heard) => {
   const { commit, cancel } = open({ drag: { minDelta: 6 } })
   const others = vi.fn()
-  document.addEventListener('keyup', others, { once: true })
+  document.addEventListener(type, others)
   await realInput.mouse('down', [200, 100])
   await realInput.mouse('move', [300, 100])
-  await userEvent.keyboard('{Escape}')
+  await userEvent.keyboard(keys)
   await realInput.mouse('up', [300, 100])
-  expect([commit.mock.calls.length, cancel.mock.calls.length, others.mock.calls.length]).toEqual([0, 1, 0])
-  document.removeEventListener('keyup', others)
+  expect([commit.mock.calls.length, cancel.mock.calls.length, others.mock.calls.length]).toEqual([0, 1, heard])
+  document.removeEventListener(type, others)
 })
 
 test.each([
