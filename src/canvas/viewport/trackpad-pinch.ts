@@ -32,6 +32,8 @@ export function hearTrackpadPinches(element: HTMLElement, signal: AbortSignal): 
     const { type, scale, clientX, clientY } = event as GestureEvent
     const growth = type === 'gesturestart' ? 1 : scale / lastScale
     lastScale = scale
+    // An element inside this one has heard it.
+    if (event.defaultPrevented) return
     const deltaY = -Math.log2(growth) * PIXELS_PER_DOUBLING
     const wheel = new WheelEvent('wheel', { ctrlKey: true, deltaY, clientX, clientY, cancelable: true })
     // Else the browser enlarges the whole window.

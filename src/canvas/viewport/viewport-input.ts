@@ -12,7 +12,7 @@ import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
 import { isTextEntryTarget } from '@/core/keyboard/streams'
 import { hasEventMark, isKeyUsed, markEvent } from '@/core/messaging/event-marks'
 import { annotationBlocks, toolPanels } from '@/ui/kit/annotation-blocks'
-import { isDialogFocused } from '@/ui/kit/dialog/dialog-focus'
+import { isDialogFocused, isDialogOpen } from '@/ui/kit/dialog/dialog-focus'
 import { AxisLock, type AxisLockOptions, DRAG_SNAP_OPTIONS, WHEEL_SNAP_OPTIONS } from './axis-lock'
 import { leaveFields } from './canvas-focus'
 import { Momentum } from './momentum'
@@ -100,6 +100,9 @@ export class ViewportInput {
     const { signal } = end
     container.addEventListener('wheel', this.#onWheel, { signal, passive: false })
     hearTrackpadPinches(container, signal)
+    const { documentElement } = document
+    documentElement.addEventListener('wheel', this.#onPinchBeside, { signal, passive: false })
+    hearTrackpadPinches(documentElement, signal)
     container.addEventListener('touchmove', keepFromGliding, { signal, passive: false })
     // Before any tool can keep the events for itself: a press stops what glides, and two fingers always hold the view.
     container.addEventListener('pointerdown', this.#onPress, { signal, capture: true })
@@ -189,6 +192,16 @@ export class ViewportInput {
     } else {
       this.#collect(event, x, y, this.#scroll(WHEEL_SNAP_OPTIONS, isNotch))
     }
+  }
+
+  /**
+   * The pointer often rests on the toolbar still. There, two fingers would enlarge the whole window, and over the pages nobody
+   * gets back from that.
+   */
+  readonly #onPinchBeside = (event: WheelEvent) => {
+    // The bar of a selection has passed it on.
+    if (event.defaultPrevented || isDialogOpen()) return
+    if (isTrackpadPinch(event) && visualViewport?.scale === 1) this.#onWheel(event)
   }
 
   /** Whether a mouse's wheel was turned by a notch. Fingers on a trackpad begin slowly, and then tell of every frame. */

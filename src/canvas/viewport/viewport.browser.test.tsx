@@ -100,6 +100,15 @@ test('the wheel zooms about the pointer with Ctrl, and goes sideways with Shift'
   await vi.waitFor(() => expect(boxOf(1)).toMatchObject({ left: left - 60, top }))
 })
 
+test('two fingers on a trackpad zoom the pages also where the pointer rests on a toolbar; there, the wheel is left to the browser', async () => {
+  const { viewport } = open()
+  const scale = viewport.getScale()
+  const turn = (deltaY: number) =>
+    document.body.dispatchEvent(new WheelEvent('wheel', { ctrlKey: true, deltaY, bubbles: true, cancelable: true }))
+  expect([turn(100), turn(-10)]).toEqual([true, false])
+  await vi.waitFor(() => expect(viewport.getScale()).toBeGreaterThan(scale))
+})
+
 test('where a trackpad tells of a pinch by gestures, they zoom about the pointer, but not those of fingers on the screen', async () => {
   const { viewport } = open()
   viewport.goTo({ itemIndex: 1, fitMode: 'width' }, { duration: 0 })
