@@ -5,6 +5,7 @@ import { getState } from '@/core/store/access'
 import { getDocumentHandle } from '@/documents/opening/document-handle'
 import { getDocumentPageIds } from '@/documents/store/pages-slice'
 import { sdkGetAllPagesDimensions } from '@/documents/worker/pdf-worker-client'
+import { nextFrame } from '@/ui/kit/mount'
 import { realInput } from '@/ui/kit/real-input'
 import { openBesidePages } from '../sample-screen'
 import { PagesPanel } from './pages-panel'
@@ -58,6 +59,19 @@ test('a page that is dragged elsewhere stays there, in the file as well', async 
   await expect.poll(ids).toEqual([before[1], before[2], before[3], before[0], ...before.slice(4)])
   const [dragged] = await sdkGetAllPagesDimensions(getDocumentHandle(documentKey)).then((pages) => pages.slice(3))
   expect(dragged?.width).toBe(100)
+})
+
+test('the first page that is held at the lower edge takes the list along', async () => {
+  await open(40)
+  await expect.element(tile(1)).toBeVisible()
+  const list = page.getByRole('listbox', { name: 'Pages' }).element()
+  const { x, y } = tile(1).element().getBoundingClientRect()
+  const edge = [x + 20, list.getBoundingClientRect().bottom - 5] as const
+  await realInput.mouse('down', [x + 20, y + 20])
+  await realInput.mouse('move', edge)
+  for (let frame = 0; frame < 30; frame++) await nextFrame()
+  await realInput.mouse('up', edge)
+  expect(list.scrollTop).toBeGreaterThan(20)
 })
 
 function Later({ children }: { readonly children: ReactNode }) {

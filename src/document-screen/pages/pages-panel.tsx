@@ -173,12 +173,7 @@ function PagesGrid({ documentKey }: PagesPanelProps) {
 
   const heldRow = heldId === undefined ? -1 : rowOf(pages.findIndex(({ id }) => id === heldId))
   return (
-    <DragReorder
-      {...dragProps}
-      ref={useMergedRefs(grid, measure)}
-      scroller={list.current?.element ?? null}
-      className="min-h-0 flex-1"
-    >
+    <DragReorder {...dragProps} ref={useMergedRefs(grid, measure)} scroller={list} className="min-h-0 flex-1">
       {isDrawn && (
         <VirtualizedContainer
           items={rows}

@@ -102,7 +102,7 @@ export function CardGrid(props: CardGridProps) {
   return (
     <DragReorder
       {...handlers}
-      scroller={list.current?.element ?? null}
+      scroller={list}
       data-dragging-items={drag ? '' : undefined}
       className="group/grid size-full min-h-0"
     >

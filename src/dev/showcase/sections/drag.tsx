@@ -1,10 +1,10 @@
 import { defaultRangeExtractor } from '@tanstack/react-virtual'
-import { type ComponentProps, useState } from 'react'
+import { type ComponentProps, useRef, useState } from 'react'
 import { DragReorder } from '@/ui/kit/drag/drag-reorder'
 import { Draggable } from '@/ui/kit/drag/draggable'
 import { Resizable } from '@/ui/kit/drag/resizable'
 import { useReorderedList } from '@/ui/kit/drag/use-reordered-list'
-import { VirtualizedContainer } from '@/ui/kit/list/virtualized-list'
+import { VirtualizedContainer, type VirtualListHandle } from '@/ui/kit/list/virtualized-list'
 import { Row, Section, type SectionProps } from '../section'
 import type { SectionEntry } from '../section-table'
 
@@ -59,11 +59,11 @@ export function OrderedPages() {
   const [pages, setPages] = useState(PAGES)
   const [order, handlers] = useReorderedList(pages, setPages)
   const [held, setHeld] = useState<number>()
-  const [scroller, setScroller] = useState<HTMLElement | null>(null)
+  const list = useRef<VirtualListHandle<number>>(null)
   return (
     <DragReorder
       className="h-60 w-full max-w-80 rounded-md border border-shade-300"
-      scroller={scroller}
+      scroller={list}
       {...handlers}
       onDrag={({ value }) => setHeld(value as number)}
       onDropDone={(...dropped) => {
@@ -74,7 +74,7 @@ export function OrderedPages() {
       <VirtualizedContainer
         items={order}
         estimateSize={() => 36}
-        _ref={(list) => setScroller(list?.element ?? null)}
+        _ref={list}
         getItemKey={(index) => order[index] ?? index}
         rangeExtractor={(range) => {
           const drawn = defaultRangeExtractor(range)

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { createRef, useState } from 'react'
 import { expect, test, vi } from 'vitest'
 import { find, mount, nextFrame } from '../mount'
 import { realInput } from '../real-input'
@@ -85,4 +85,24 @@ test('a finger that moves at once scrolls; one that rests drags', async () => {
   await realInput.touch('move', [150, 20])
   await vi.waitFor(() => expect(shown()).toBe('bcad'))
   await realInput.touch('end')
+})
+
+test('a list scrolls no farther than it goes, wherever something is dragged', async () => {
+  const scroller = createRef<HTMLDivElement>()
+  mount(
+    <div ref={scroller} style={{ width: 100, height: 100, overflow: 'auto' }}>
+      <DragReorder scroller={scroller} style={{ transform: 'translate(0)' }}>
+        <DragReorder.Item value="a" component="div">
+          <DragReorder.Grip style={{ width: 60, height: 40 }} />
+        </DragReorder.Item>
+      </DragReorder>
+    </div>,
+  )
+  await realInput.mouse('down', [30, 20])
+  for (const x of [60, 150, 200, 250]) {
+    await realInput.mouse('move', [x, 20])
+    await nextFrame()
+  }
+  expect(scroller.current?.scrollLeft).toBe(0)
+  await realInput.mouse('up', [250, 20])
 })

@@ -15,7 +15,6 @@ import {
 import { flushSync } from 'react-dom'
 import { UnexpectedError } from '@/core/errors'
 import { ORIGIN } from '@/core/geometry/points'
-import { refCurrent } from '@/core/hooks/refs'
 import { useLatestRef } from '@/core/hooks/values'
 import { DragAndDrop, type DragAndDropProps, isClickSlip } from './drag-and-drop'
 import { type DraggedItem, type ReorderContainer, ReorderDrag, type ReorderHandlers } from './reorder-drag'
@@ -33,19 +32,20 @@ function useRequired<T>(context: React.Context<T | null>, inside: string): T {
 
 const HANDLER_NAMES = ['onDrag', 'onMove', 'onReorder', 'updateList', 'onDrop', 'onDropDone', 'onCancel'] as const
 
-type Scroller = HTMLElement | null | RefObject<HTMLElement | null>
+/** The element itself, or the handle of a list that has one */
+type Scroller = RefObject<HTMLElement | { readonly element: HTMLElement | null } | null>
 
 export type DragReorderProps<Value> = Omit<ComponentProps<'div'>, keyof ReorderHandlers> &
   ReorderHandlers<Value> & {
     readonly component?: ElementType
     /** Scrolls by itself while an item is held at its edge. */
-    readonly scroller?: Scroller
+    readonly scroller?: Scroller | undefined
     /** Further inputs go to the component. */
     readonly [input: string]: unknown
   }
 
 /** Things that the user puts in order by dragging them. Whoever uses it keeps the order and draws it. */
-function Root<Value>({ component: Component = 'div', scroller = null, ...props }: DragReorderProps<Value>) {
+function Root<Value>({ component: Component = 'div', scroller, ...props }: DragReorderProps<Value>) {
   const handlers = Object.fromEntries(HANDLER_NAMES.map((name) => [name, props[name]])) as ReorderHandlers
   const latest = useLatestRef({ handlers, scroller })
   const [container] = useState<ReorderContainer>(() => ({
@@ -54,7 +54,8 @@ function Root<Value>({ component: Component = 'div', scroller = null, ...props }
       return latest.current.handlers
     },
     get scroller() {
-      return refCurrent<HTMLElement | null>(latest.current.scroller as HTMLElement | null)
+      const { current = null } = latest.current.scroller ?? {}
+      return current && 'element' in current ? current.element : current
     },
   }))
   const rest: Record<string, unknown> = { ...props }
