@@ -10,6 +10,7 @@ import { Input } from './input/input'
 import { ContextMenu, DropdownMenu } from './menu'
 import { find, mount } from './mount'
 import { PopConfirm, Popover } from './popover'
+import { realInput } from './real-input'
 import { Tooltip } from './tooltip'
 
 const press = (name: string) => userEvent.click(page.getByRole('button', { name, exact: true }))
@@ -267,4 +268,20 @@ test.each(['pointer', 'keys'])('whoever opened a dialog by the %s goes on that w
     const { activeElement } = document
     expect([activeElement?.textContent, activeElement?.matches(':focus-visible')]).toEqual(['Settings', hasRing])
   })
+})
+
+test('whoever presses a button twice finds the dialog that it opened', async () => {
+  mount(
+    <Dialog.Root>
+      <Dialog.Trigger>Settings</Dialog.Trigger>
+      <Dialog.Content aria-describedby={undefined}>
+        <Dialog.Title>App</Dialog.Title>
+      </Dialog.Content>
+    </Dialog.Root>,
+  )
+  const { x, y } = find('button').getBoundingClientRect()
+  await realInput.click([x + 5, y + 5])
+  await vi.waitFor(() => expect(document.activeElement?.role).toBe('dialog'))
+  await realInput.click([x + 5, y + 5])
+  expect(find('[role=dialog]').dataset.state).toBe('open')
 })

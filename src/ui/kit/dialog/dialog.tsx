@@ -1,5 +1,12 @@
 import { Dialog as Primitive } from 'radix-ui'
-import type { ComponentProps, MouseEventHandler, PointerEventHandler, ReactNode } from 'react'
+import {
+  type ComponentProps,
+  type MouseEventHandler,
+  type PointerEventHandler,
+  type ReactNode,
+  useRef,
+  useState,
+} from 'react'
 import { ICON_DEFINITIONS } from '../../icons/icon-definitions'
 import { QlIcon } from '../../icons/ql-icon'
 import { cx } from '../../style/class-names'
@@ -52,6 +59,22 @@ export interface DialogContentProps
 
 const stay = (event: Event) => event.preventDefault()
 
+/** Many people press every button twice, and the second press hits what lies around the dialog that the first one opened. */
+const SECOND_PRESS_MS = 500
+
+/** Keeps a dialog from closing by a press outside while it is new. */
+function useStayAtFirst() {
+  const openedAt = useRef(0)
+  const [ref] = useState(() => (overlay: Element | null) => {
+    if (overlay) openedAt.current = performance.now()
+  })
+  return {
+    ref,
+    onPointerDownOutside: (event: Event) =>
+      void (performance.now() - openedAt.current < SECOND_PRESS_MS && stay(event)),
+  }
+}
+
 export function DialogContent(props: DialogContentProps) {
   const [
     {
@@ -75,9 +98,11 @@ export function DialogContent(props: DialogContentProps) {
   const theme = useThemeClass(mode)
   const container = useAppRoot()
   const focus = useFocusReturn(onCloseAutoFocus)
+  const { ref: overlayRef, onPointerDownOutside } = useStayAtFirst()
   return (
     <Primitive.Portal container={container}>
       <Primitive.Overlay
+        ref={overlayRef}
         data-overlay=""
         onClick={onOverlayClick}
         onPointerDown={onOverlayPointerDown}
@@ -89,7 +114,8 @@ export function DialogContent(props: DialogContentProps) {
         )}
       />
       <Primitive.Content
-        {...(!focusTrap && { onPointerDownOutside: stay, onInteractOutside: stay })}
+        onPointerDownOutside={onPointerDownOutside}
+        {...(!focusTrap && { onInteractOutside: stay })}
         {...rest}
         onCloseAutoFocus={focus.onCloseAutoFocus}
         onEscapeKeyDown={leaveEscapeToEditors(onEscapeKeyDown)}
