@@ -95,6 +95,11 @@ test('what is selected goes along with any page that is dragged, and comes back 
   await expect.poll(places).toEqual([1, 2, 3, 4, 5, 6])
 })
 
+test('a finger that swipes instead of taking a page along stays here', async () => {
+  await open('merge', file('a.pdf', 2))
+  expect(getComputedStyle(document.documentElement).overscrollBehaviorX).toBe('none')
+})
+
 test('keys choose pages, also after the press of a button', async () => {
   await open('merge', file('a.pdf', 3))
   await button('Expand all').click()

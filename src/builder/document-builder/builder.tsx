@@ -1,4 +1,5 @@
 import { type ReactNode, useState } from 'react'
+import { useSwipesWithin } from '@/core/hooks/leaving'
 import { useBreakpoint } from '@/core/platform/screen-breakpoints'
 import { PdfDocumentComponent } from '@/documents/opening/document-handle'
 import type { DocumentRecord } from '@/documents/store/document-records'
@@ -47,6 +48,7 @@ export default function Builder(props: BuilderProps & { readonly document: Docum
   const { builder, inputProps } = useBuilderState({ documentId, mode })
   useIncomingDocuments(builder.addFiles)
   useLostSources(documentId)
+  useSwipesWithin()
   const output = useOutput(builder, onBuildExternal)
   const bar = useMessagesBelow<HTMLElement>()
   const [isScrolled, setIsScrolled] = useState(false)

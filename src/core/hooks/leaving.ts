@@ -12,3 +12,15 @@ export function useLeaving(keep: (isClosing: boolean) => void): void {
   useEffect(() => onLeaving((isClosing) => latest.current(isClosing)), [latest])
   useWindowEvent('blur', () => keep(false))
 }
+
+/** Along a toolbar, or by a finger that wants to take something along, the swipe back would lead out of what is open. */
+export function useSwipesWithin(): void {
+  useEffect(() => {
+    const { style } = document.documentElement
+    const before = style.overscrollBehaviorX
+    style.overscrollBehaviorX = 'none'
+    return () => {
+      style.overscrollBehaviorX = before
+    }
+  }, [])
+}

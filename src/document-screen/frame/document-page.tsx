@@ -3,6 +3,7 @@ import { CanvasContextMenuRoot } from '@/canvas/interaction/context-menu/canvas-
 import { DocumentRefProvider } from '@/canvas/viewer/document-ref'
 import { DocumentViewer } from '@/canvas/viewer/document-viewer'
 import { lazyPart } from '@/core/async/load-part'
+import { useSwipesWithin } from '@/core/hooks/leaving'
 import { dispatch, useStoreSelector } from '@/core/store/access'
 import type { DocumentKey } from '@/core/values/document-keys'
 import { usePageViewAnalytics } from '@/document-actions/page-views'
@@ -65,17 +66,6 @@ const LiveSession = lazyPart(async () => (await import('@/canvas/live/live-sessi
 function useOwnMarkupFilters({ documentId }: DocumentKey): void {
   // biome-ignore lint/correctness/useExhaustiveDependencies: each document begins without filters.
   useEffect(() => () => void resetFilters(), [documentId])
-}
-
-/** Along a toolbar, the swipe by which people go back elsewhere would lead out of the document. */
-function useSwipesWithin(): void {
-  useEffect(() => {
-    const { style } = document.documentElement
-    style.overscrollBehaviorX = 'none'
-    return () => {
-      style.overscrollBehaviorX = ''
-    }
-  }, [])
 }
 
 interface DocumentPageProps {
