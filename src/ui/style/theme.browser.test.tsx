@@ -54,6 +54,10 @@ test('tokens replace the defaults of the framework, and misspelt ones do nothing
   )
 })
 
+test('a finger that pulls down a list at its top keeps the page', () => {
+  expect(getComputedStyle(document.documentElement).overscrollBehaviorY).toBe('none')
+})
+
 test('with reduced motion nothing flickers: what repeats for ever plays once, and the spinner turns slowly', async () => {
   await emulateMedia('prefers-reduced-motion', 'reduce')
   const { pulse, spin } = look('<i class="animate-pulse" title="pulse"></i><i class="animate-spin" title="spin"></i>')
