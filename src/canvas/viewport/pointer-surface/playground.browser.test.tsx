@@ -112,6 +112,32 @@ test.each([
   expect([commit.mock.calls.length, cancel.mock.calls.length, click.mock.calls.length]).toEqual([0, 1, 0])
 })
 
+test.each([
+  ['on the pad', [100, 150]],
+  ['beside it', [900, 500]],
+] as const)('a thumb that rests %s keeps nobody from signing', async (_, thumb) => {
+  const { commit } = open({ drag: { minDelta: 6 }, forceAllowTouch: true })
+  document.body.style.touchAction = 'none'
+  await realInput.touch('start', thumb)
+  await realInput.touch('start', thumb, [200, 100])
+  await realInput.touch('move', thumb, [300, 120])
+  await realInput.touch('end', thumb)
+  await realInput.touch('end')
+  document.body.style.touchAction = ''
+  expect(commit.mock.calls).toEqual([[[60, 150]]])
+})
+
+test('another finger on the pad takes nothing from a stroke that is under way', async () => {
+  const { commit } = open({ drag: { minDelta: 6 }, forceAllowTouch: true })
+  document.body.style.touchAction = 'none'
+  await realInput.touch('start', [200, 100])
+  await realInput.touch('move', [300, 120])
+  await realInput.touch('start', [300, 120], [100, 150])
+  await realInput.touch('end')
+  document.body.style.touchAction = ''
+  expect(commit.mock.calls).toEqual([[[60, 150]]])
+})
+
 test('letting go after a long press is no click', async () => {
   const onLongPress = vi.fn()
   const { click } = open({ onLongPress })

@@ -19,7 +19,7 @@ export interface PointerSurfaceProps {
   readonly onLongPress?: ((event: PointerEvent, at: PlaygroundGestureEvent) => void) | undefined
   /** Leaves what is pressed to the viewport. */
   readonly isIdle?: (() => boolean) | undefined
-  /** Fingers draw also where only pens may. */
+  /** Nothing here can be zoomed: fingers draw also where only pens may, and beside the thumb that holds the device. */
   readonly forceAllowTouch?: boolean | undefined
 }
 
@@ -28,6 +28,9 @@ const LONG_PRESS_DELAY = 666
 const LARGE_CONTACT_SIZE = 120
 /** Pixels along either axis that a hand can't help moving */
 export const JITTER = 3
+
+/** Pixels along either axis that a resting thumb rolls */
+const RESTING_DRIFT = 16
 
 const MODIFIER_KEYS: ReadonlySet<string> = new Set(['Meta', 'Shift', 'Control', 'Alt'])
 
@@ -134,9 +137,13 @@ export class PointerSurface {
   readonly onPointerDown = (event: PointerEvent, begin?: (press: PointerEvent) => void): void => {
     leaveFields(event.target)
     if (!this.#isMeantForTool(event)) return
+    const isSecond = event.pointerType === 'touch' && fingers.size > 1
+    const { forceAllowTouch } = this.#props.current
+    if (isSecond && forceAllowTouch && this.#hasMoved) return
     this.#forgetPress()
-    if (event.pointerType === 'touch' && fingers.size > 1) this.interrupt$.next('secondPointer')
-    else if (this.dragAndDropInProgress === false) this.#begin(event, begin)
+    if (isSecond) this.interrupt$.next('secondPointer')
+    if (isSecond && !forceAllowTouch) return
+    if (this.dragAndDropInProgress === false) this.#begin(event, begin)
   }
 
   #isMeantForTool(event: PointerEvent): boolean {
@@ -147,6 +154,13 @@ export class PointerSurface {
 
   get #isFingerDragging(): boolean {
     return this.dragAndDropInProgress !== false && fingers.has(this.dragAndDropInProgress)
+  }
+
+  /** Whether what is pressed has drawn more than a thumb that only rests */
+  get #hasMoved(): boolean {
+    const press = this.#press?.event
+    if (!press || lastMove?.pointerId !== press.pointerId) return false
+    return axisDistance(mouseClientPoint(press), mouseClientPoint(lastMove)) > RESTING_DRIFT
   }
 
   #begin(event: PointerEvent, begin: ((press: PointerEvent) => void) | undefined): void {
@@ -187,7 +201,7 @@ export class PointerSurface {
     } else {
       if (isPrimary) fingers.clear()
       fingers.add(pointerId)
-      if (fingers.size === 1) return
+      if (fingers.size === 1 || this.#props.current.forceAllowTouch) return
     }
     // The hand often lies down before the pen, and on another page.
     if (this.#isFingerDragging) this.interrupt$.next('secondPointer')
