@@ -61,8 +61,15 @@ type Fingers = readonly [ClientPoint, ClientPoint]
  * for its end: a button that is tapped within half a second would hear no click.
  */
 function keepFromGliding(event: TouchEvent): void {
-  if (event.cancelable && !isTextEntryTarget(event)) event.preventDefault()
+  const isForWindow = event.touches.length > 1 && isWindowEnlarged()
+  if (event.cancelable && !isTextEntryTarget(event) && !isForWindow) event.preventDefault()
 }
+
+/**
+ * By two fingers on a list, say. The bars may be out of view then, and nothing but two fingers brings them back. The scale
+ * tells nothing: where iPads show a site larger for good, it never is 1.
+ */
+const isWindowEnlarged = () => !!visualViewport && visualViewport.width * 1.01 < document.documentElement.clientWidth
 
 /** Moves the view by wheel, trackpad, mouse, pen, fingers and keys: once a frame, however many events there are. */
 export class ViewportInput {
@@ -110,6 +117,11 @@ export class ViewportInput {
     document.addEventListener('pointerup', this.#onTouchEnd, { signal, capture: true })
     document.addEventListener('pointercancel', this.#onTouchEnd, { signal, capture: true })
     window.addEventListener('keydown', this.#onKeyDown, { signal })
+    const shareFingers = () => {
+      container.style.touchAction = isWindowEnlarged() ? 'pinch-zoom' : ''
+    }
+    shareFingers()
+    visualViewport?.addEventListener('resize', shareFingers, { signal })
     const stops = [this.#viewport.onBlock(this.#stopGliding), this.#viewport.onSceneChangeEvent(this.#stopSteps)]
     return () => {
       end.abort()
@@ -272,7 +284,7 @@ export class ViewportInput {
 
   #fingers(): Fingers | undefined {
     const [a, b, ...more] = this.#touches.values()
-    return a && b && !more.length ? [a, b] : undefined
+    return a && b && !more.length && !isWindowEnlarged() ? [a, b] : undefined
   }
 
   /** The scene sticks to both fingers. */

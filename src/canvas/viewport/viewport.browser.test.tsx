@@ -179,6 +179,16 @@ test('the scene sticks to two fingers, also where a tool keeps the first one for
   await realInput.touch('end')
 })
 
+test('once fingers have enlarged the whole window, two of them over the pages can make it small again', () => {
+  const seen = Object.assign(new EventTarget(), { width: innerWidth / 2 })
+  const spy = vi.spyOn(window, 'visualViewport', 'get').mockReturnValue(seen as unknown as VisualViewport)
+  const { container } = open().viewport
+  const enlarged = container?.style.touchAction
+  Object.assign(seen, { width: innerWidth }).dispatchEvent(new Event('resize'))
+  spy.mockRestore()
+  expect([enlarged, container?.style.touchAction]).toEqual(['pinch-zoom', ''])
+})
+
 test('the browser takes no drag of a finger for a scroll, which would swallow the next tap', async () => {
   open()
   const onMove = vi.fn((event: Event) => event.defaultPrevented)
