@@ -114,6 +114,14 @@ test('keys choose pages, also after the press of a button', async () => {
   await expect.poll(places).toEqual([])
 })
 
+test('a double click deletes one file, and not the one that takes its place', async () => {
+  await open('merge', file('a.pdf', 1), file('b.pdf', 1), file('c.pdf', 1))
+  await button('Delete the pages of "a.pdf"').dblClick()
+  await expect.poll(places).toEqual([2, 3])
+  await button('Undo').click()
+  await expect.poll(places).toEqual([1, 2, 3])
+})
+
 test('a folded file moves as a whole, and nothing lands inside of it', async () => {
   await open('merge', file('a.pdf', 3), file('b.pdf', 3), file('c.pdf', 1))
   await drag('c.pdf, page 1', 'b.pdf, pages 1-3')

@@ -11,6 +11,7 @@ import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'
 import { IconButton } from '@/ui/kit/button/icon-button'
+import { removeOne } from '@/ui/kit/button/press'
 import { translate } from '@/ui/messages/lookup'
 import { messageSuccess } from '@/ui/toasts/toasts-slice'
 import { useLinkCopy } from './links'
@@ -79,7 +80,7 @@ function Addresses({ pending, typed, setPending, setTyped }: AddressesProps) {
               type="button"
               aria-label={`Leave out ${address}`}
               className="grid size-7 place-items-center rounded-full"
-              onClick={() => setPending(without(address))}
+              onClick={removeOne(() => setPending(without(address)))}
             >
               <QlIcon icon={ICON_DEFINITIONS.cross} width={10} />
             </button>

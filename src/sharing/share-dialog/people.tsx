@@ -10,6 +10,7 @@ import type { DocumentRole } from '@/documents/store/role-permissions'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { Button } from '@/ui/kit/button/button'
 import { IconButton } from '@/ui/kit/button/icon-button'
+import { removeOne } from '@/ui/kit/button/press'
 import { Loading } from '@/ui/kit/loading'
 import { UserAvatar } from '@/ui/kit/user-avatar'
 import { translate } from '@/ui/messages/lookup'
@@ -47,7 +48,7 @@ function UserItem({ user, role, documentId, currentUserRole }: UserItemProps) {
             label={`Take access away from ${name}`}
             icon={ICON_DEFINITIONS.delete}
             className="text-carmine-500"
-            onClick={() => revokeUserAccessAndNotify({ documentId, userId })}
+            onClick={removeOne(() => revokeUserAccessAndNotify({ documentId, userId }))}
           />
         </>
       )}

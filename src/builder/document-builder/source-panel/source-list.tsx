@@ -7,6 +7,7 @@ import { runCommand } from '@/ui/commands/command'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { IconButton } from '@/ui/kit/button/icon-button'
+import { removeOne } from '@/ui/kit/button/press'
 import { DragReorder } from '@/ui/kit/drag/drag-reorder'
 import { LongName } from '@/ui/kit/long-name'
 import { cx } from '@/ui/style/class-names'
@@ -61,7 +62,7 @@ function SourceRow({ card, hasColor }: SourceRowProps) {
       <IconButton
         label={`Delete the pages of "${source.title}"`}
         icon={ICON_DEFINITIONS.delete}
-        onClick={() => void runCommand(BUILDER_COMMANDS.delete, { builder, ids: pageIds })}
+        onClick={removeOne(() => void runCommand(BUILDER_COMMANDS.delete, { builder, ids: pageIds }))}
       />
     </div>
   )

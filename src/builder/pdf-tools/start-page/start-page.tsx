@@ -5,6 +5,7 @@ import { pluralize } from '@/core/values/text'
 import { ICON_DEFINITIONS, type IconDefinition } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { IconButton } from '@/ui/kit/button/icon-button'
+import { removeOne } from '@/ui/kit/button/press'
 import { PromptOnLeave } from '@/ui/kit/input/prompt-on-leave'
 import { ProgressBar, ProgressBarSkeleton } from '@/ui/kit/progress'
 import { Select } from '@/ui/kit/select/select'
@@ -116,7 +117,7 @@ function InputHeader({ shown, onShow, isProcessing, onAdd }: InputHeaderProps) {
             label={`Remove ${shown.file.name}`}
             icon={ICON_DEFINITIONS.trash}
             whyNot={isProcessing ? 'It is being worked on.' : undefined}
-            onClick={() => removeFiles([shown])}
+            onClick={removeOne(() => removeFiles([shown]))}
           />
         </>
       ) : (
@@ -181,7 +182,7 @@ function Inputs({ isProcessing, renderPreview, onAdd }: InputsProps) {
               label={`Remove ${file.file.name}`}
               icon={ICON_DEFINITIONS.trash}
               whyNot={isProcessing ? 'It is being worked on.' : undefined}
-              onClick={() => removeFiles([file])}
+              onClick={removeOne(() => removeFiles([file]))}
             />
           )}
         />

@@ -37,3 +37,12 @@ export function usePress<Event extends PressEvent>({ onPress, disabled, inert }:
   })
   return { press, isPending }
 }
+
+/**
+ * The click of a button that takes away the row or card it stands on. The next one takes its place, and the second half of a
+ * double click would take that away, too.
+ */
+export const removeOne =
+  (remove: () => unknown) =>
+  ({ detail }: { readonly detail: number }): unknown =>
+    detail === 2 ? undefined : remove()
