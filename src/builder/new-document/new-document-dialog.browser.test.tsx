@@ -16,6 +16,8 @@ test('new pages go where the form says, also once another paper was picked for t
   await page.getByRole('radio', { name: 'After' }).click()
   await page.getByRole('button', { name: 'Paper color' }).click()
   await page.getByRole('button', { name: 'Beige' }).click()
-  await page.getByRole('button', { name: 'Add pages' }).click()
+  // Many people press every button twice.
+  await page.getByRole('button', { name: 'Add pages' }).dblClick()
   await vi.waitFor(() => expect(onCreate).toHaveBeenCalledWith(expect.any(File), { placement: 'after', pageId: '2' }))
+  expect(onCreate).toHaveBeenCalledOnce()
 })

@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import type { CustomTemplate } from '@/account/custom-templates'
 import { getUserSetting } from '@/account/settings'
 import { updateUserSettingsAction } from '@/account/settings-changes'
@@ -103,14 +104,18 @@ export function BlankDocument({ draft, template, newPages, place, options, ...on
   const titleError = newPages ? undefined : firstMessage([validateRequired, validateMaxLength(999)], title)
   const countError = validatePageCount(pagesCount)
   const isPlaceMissing = newPages !== undefined && !place.pageId
+  // Until the dialog is gone: a second press would make a second document.
+  const [isBusy, setIsBusy] = useState(false)
 
   async function create(): Promise<void> {
+    setIsBusy(true)
     try {
       const file = await createBlankFile(draft, template)
       if (newPages) await newPages.onCreate(file, place)
       else await openNewDocument(file, title, options)
       onDone()
     } catch (failure) {
+      setIsBusy(false)
       messageCritical('creating document', failure)
     }
   }
@@ -182,7 +187,7 @@ export function BlankDocument({ draft, template, newPages, place, options, ...on
         <BackgroundField draft={draft} template={template} onView={onView} />
         <div className="flex flex-wrap items-center justify-between gap-3">
           <div className="flex">{!newPages && <KeepAsDefault draft={draft} />}</div>
-          <MainButton type="submit" disabled={Boolean(titleError || countError || isPlaceMissing)}>
+          <MainButton type="submit" disabled={Boolean(isBusy || titleError || countError || isPlaceMissing)}>
             {translate(`${words}.button`)}
           </MainButton>
         </div>
