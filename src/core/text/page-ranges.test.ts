@@ -9,6 +9,7 @@ test.each([
   ['0', 'Min page is 1'],
   ['1-5, 12', 'Max page is 10'],
   [' 5 - 5 , 1 ', undefined],
+  ['3–7', undefined],
 ])('of the ranges "%s" it says %s', (text, message) => {
   expect(validatePageRanges(text, 1, 10)).toBe(message)
 })
@@ -17,5 +18,6 @@ test('reads the pages that exist out of typed ranges', () => {
   expect(parsePageRanges('3, 1-2, 2, 9, 5-3, x', 4)).toEqual([1, 2, 3])
   expect(parsePageRanges('3, 1-2, 2, 9, 5-3, x', 10)).toEqual([1, 2, 3, 9])
   expect(parsePageRanges('7a, 2-999999999999', 8)).toEqual([2, 3, 4, 5, 6, 7, 8])
+  expect(parsePageRanges('2–4', 8)).toEqual([2, 3, 4])
   expect(parsePageRanges(undefined, 8)).toEqual([])
 })
