@@ -5,7 +5,7 @@ import { InteractiveInput, type InteractiveProps, InteractiveTextarea } from '..
 import { type ButtonColor, fieldClasses } from '../button/looks'
 import { type AutoFocus, useAutoFocus } from './auto-focus'
 import { type ChangeHandlers, changeHandler } from './change'
-import { typeNumber } from './typed-number'
+import { leaveToScroll, typeNumber } from './typed-number'
 
 export interface InputProps
   extends Omit<InteractiveProps<'input'>, 'autoFocus' | 'onChange' | 'color'>,
@@ -33,7 +33,7 @@ export function Input({
   return (
     <InteractiveInput
       aria-invalid={error ? true : undefined}
-      onBeforeInput={rest.type === 'number' ? typeNumber : undefined}
+      {...(rest.type === 'number' && { onBeforeInput: typeNumber, onWheel: leaveToScroll })}
       dir="auto"
       {...rest}
       ref={useMergedRefs(own, ref)}

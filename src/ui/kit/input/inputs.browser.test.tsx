@@ -5,6 +5,7 @@ import { getHistory } from '@/core/navigation/browser-history'
 import { Dialog } from '../dialog/dialog'
 import { find, mount, nextFrame } from '../mount'
 import { Popover } from '../popover'
+import { realInput } from '../real-input'
 import { Editable, type EditableProps } from './editable'
 import { ExtendableInput } from './extendable-input'
 import { Input, UncontrolledWhenFocusedInput } from './input'
@@ -45,6 +46,23 @@ test('an input tells its text before its event, and takes the focus twice, but f
   find('#d').focus()
   await new Promise((resolve) => setTimeout(resolve, 150))
   expect(document.activeElement).toBe(find('#d'))
+})
+
+test('the wheel scrolls on over a number that was just written, and leaves it as it is', async () => {
+  mount(
+    <div id="panel" role="dialog" tabIndex={-1} style={{ height: 100, overflow: 'auto' }}>
+      <Input type="number" defaultValue={12} />
+      <div style={{ height: 500 }} />
+    </div>,
+  )
+  const input = find<HTMLInputElement>('input')
+  await userEvent.click(input)
+  const { x, y } = input.getBoundingClientRect()
+  await realInput.wheel([x + 10, y + 5], [0, 100])
+  await expect.poll(() => find('#panel').scrollTop).toBeGreaterThan(0)
+  expect(input.value).toBe('12')
+  // Delete would remove what lies below the window.
+  expect(document.activeElement).toBe(find('#panel'))
 })
 
 test('a value that changes while the user types waits until the field is left', async () => {

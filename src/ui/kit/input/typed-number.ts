@@ -1,6 +1,7 @@
-import type { InputEvent } from 'react'
+import type { InputEvent, WheelEvent } from 'react'
 import { isFirefox } from '@/core/platform/platform'
 import { usesDecimalComma, withoutThousandsSigns, withPlainDigits } from '@/core/values/numbers'
+import { leaveField } from '../dialog/dialog-focus'
 
 /**
  * Browsers take numbers in the language of their menus, whichever the user wants pages in, and silently leave out what it
@@ -31,4 +32,9 @@ export function typeNumber(event: InputEvent<HTMLInputElement>): void {
   if (known === event.data) return
   event.preventDefault()
   if (known) document.execCommand('insertText', false, known)
+}
+
+/** Whoever turns the wheel has written their number, and scrolls on: a browser would count on in the field instead. */
+export function leaveToScroll({ currentTarget }: WheelEvent<HTMLInputElement>): void {
+  if (currentTarget === document.activeElement) leaveField(currentTarget)
 }
