@@ -63,6 +63,11 @@ it.each([
     'Rent\t1,800\nHeating\t1,120\nWater and cleaning\t950\nInsurance of cars\t60\n',
   ],
   [
+    'an entry that stands in the middle of its column, and reaches up to its number',
+    '    Pens     12  8.00\n  Desk lamps 34  6.00\n    Ink       5  7.00',
+    'Pens\t12\t8.00\nDesk lamps\t34\t6.00\nInk\t5\t7.00\n',
+  ],
+  [
     'the rate of a tax, which belongs to the amount beside it',
     'Item   Pieces  Price   Sum\nPens       12   1.00  12.00\nInk         3   5.00  15.00\n          VAT at 19%   5.13',
     'Item\tPieces\tPrice\tSum\nPens\t12\t1.00\t12.00\nInk\t3\t5.00\t15.00\n\tVAT at 19%\t\t5.13\n',

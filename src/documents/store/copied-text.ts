@@ -189,7 +189,12 @@ function areInColumns(words: readonly string[], { left, right }: Cell, columns: 
 const SAME_PLACE = 0.5
 
 /** "Heating and water 1,500": long entries reach up to their figure, which ends where others of its column do. */
-function partEntry(cell: Cell, columns: readonly Column[], rows: readonly Row[]): readonly string[] | undefined {
+function partEntry(
+  cell: Cell,
+  columns: readonly Column[],
+  rows: readonly Row[],
+  isFirst: boolean,
+): readonly string[] | undefined {
   const text = textOf(cell)
   const figure = text.split(' ').at(-1) ?? ''
   const entry = text.slice(0, -figure.length - 1)
@@ -202,7 +207,9 @@ function partEntry(cell: Cell, columns: readonly Column[], rows: readonly Row[])
   const startsAlike = (other: Cell) =>
     last && !overlap(other, last) && /\p{L}/u.test(textOf(other)) && Math.abs(other.left - cell.left) < SAME_PLACE
   if (columns.length > 2 || !IS_FIGURE.test(figure) || !/\p{L}.*[^,]$/u.test(entry)) return undefined
-  return rows.flat().some(endsAlike) && rows.flat().some(startsAlike) ? [entry, figure] : undefined
+  // Entries that are centred start each at another place.
+  const isCentred = isFirst && !/%$/.test(figure) && !/ [\d.,]+$/.test(entry)
+  return rows.flat().some(endsAlike) && (isCentred || rows.flat().some(startsAlike)) ? [entry, figure] : undefined
 }
 
 /** Words and figures of narrow columns are read as one line: each goes into its own. */
@@ -223,7 +230,7 @@ function partWords(
   // Before any cells stand side by side there, it is their common heading.
   const isHeading = !above.some((row) => row.filter((other) => overlap(cell, other)).length > 1)
   if (words.length === covered.length && !isHeading && areInColumns(words, cell, covered)) return words
-  return partEntry(cell, covered, rows) ?? [text]
+  return partEntry(cell, covered, rows, covered[0] === columns[0]) ?? [text]
 }
 
 /** The row as spreadsheets take it, each cell in its column. Nothing where that isn't certain. */
