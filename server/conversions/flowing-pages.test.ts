@@ -230,12 +230,16 @@ it('a note that was typed beside sentences, or in their margin, is no part of th
     'but not for dogs.',
   ]
   const text = [write(72, 750, 'Rent:'), ...lines.map((line, row) => write(72, 700 - 14 * row, line))].join(' ')
-  const notes = [690, 745].map(
-    (y) => `<</Subtype/FreeText/Contents(Why?)/AP<</N 1003 0 R>>/Rect[530 ${y} 590 ${y + 16}]>>`,
+  const notes = [
+    [530, 690],
+    [530, 745],
+    [180, 656],
+  ].map(
+    ([x = 0, y = 0]) => `<</Subtype/FreeText/Contents(Why?)/AP<</N 1003 0 R>>/Rect[${x} ${y} ${x + 60} ${y + 16}]>>`,
   )
   const [content, entries] = [`BT ${text} ET`, `/Annots[${notes.join('')}]`]
-  expect(await read(content, entries)).toEqual(['handwriting', 'Rent:', 'handwriting', lines.join(' ')])
-  expect(await read(content, entries, false)).toEqual(['Rent:', 'Why?', lines.join(' '), 'Why?'])
+  expect(await read(content, entries)).toEqual(['handwriting', 'Rent:', 'handwriting', lines.join(' '), 'Why?'])
+  expect(await read(content, entries, false)).toEqual(['Rent:', 'Why?', lines.join(' '), 'Why?', 'Why?'])
 })
 
 it('what was typed behind a label is its answer, though sentences stand close above', async () => {
@@ -245,6 +249,53 @@ it('what was typed behind a label is its answer, though sentences stand close ab
   const text = [...prose, write(72, 656, 'Surname')].join(' ')
   const answer = '/Annots[<</Subtype/FreeText/Contents(Miller)/AP<</N 1003 0 R>>/Rect[200 654 260 667]>>]'
   expect((await read(`BT ${text} ET`, answer)).at(-1)).toBe('Surname\tMiller')
+})
+
+it.each([
+  ['a table', '/Subtype/Widget/FT/Tx/V(Yes)'],
+  ['a table, by hand', '/Subtype/FreeText/Contents(Yes)/AP<</N 1003 0 R>>'],
+])('what was written beside a long question of %s follows it', async (_name, entries) => {
+  const question = ['All doors are free and can be opened by those', 'inside.']
+  const rows = [700, 660, 620]
+  const text = rows.flatMap((y) => question.map((line, index) => write(72, y - 14 * index, line)))
+  const answers = rows.flatMap((y) => [400, 480].map((x) => `<<${entries}/Rect[${x} ${y - 4} ${x + 40} ${y + 8}]>>`))
+  const content = `BT ${write(72, 740, 'Question')} ${write(400, 740, 'Now')} ${write(480, 740, 'Then')} ${text.join(' ')} ET`
+  const row = [question.join(' '), 'Yes\tYes']
+  expect(await read(content, `/Annots[${answers.join('')}]`)).toEqual(['Question\tNow\tThen', ...row, ...row, ...row])
+})
+
+it('labels keep their answers, however close to each other they stand', async () => {
+  const labels = ['Start', 'Lunch', 'End of the day']
+  const text = labels.map((label, row) => write(72, 700 - 14 * row, label)).join(' ')
+  const answer = '/Annots[<</Subtype/FreeText/Contents(12:00)/AP<</N 1003 0 R>>/Rect[200 684 260 697]>>]'
+  expect(await read(`BT ${text} ET`, answer)).toContain('Lunch\t12:00')
+})
+
+it('a typed answer leaves the next question alone, over which its empty box reaches', async () => {
+  const answer = '/Annots[<</Subtype/FreeText/Contents(12)/AP<</N 1003 0 R>>/Rect[115 696 220 712]>>]'
+  expect(await read(`BT ${write(72, 700, 'Days:')} ${write(160, 700, 'Nights:')} ET`, answer)).toEqual([
+    'Days:\t12\tNights:',
+  ])
+})
+
+it('what was typed into a gap of dots stays with its line', async () => {
+  const lines = [`Mr ${'.'.repeat(99)} and`, `Mrs ${'.'.repeat(99)} live`, 'in this house.']
+  const text = lines.map((line, row) => write(72, 700 - 14 * row, line)).join(' ')
+  const names = [700, 686].map(
+    (y) => `<</Subtype/FreeText/Contents(A ${y})/AP<</N 1003 0 R>>/Rect[150 ${y - 2} 190 ${y + 10}]>>`,
+  )
+  const [first, second, last] = lines
+  expect(await read(`BT ${text} ET`, `/Annots[${names.join('')}]`)).toEqual([first, 'A 700', second, 'A 686', last])
+})
+
+it('fields stay in a row beneath their labels, though they touch those', async () => {
+  const places = [72, 200, 300]
+  const fields = places.map((x) => `<</Subtype/Widget/FT/Tx/V(${x})/Rect[${x} 684 ${x + 80} 700]>>`)
+  const text = places.map((x) => write(x, 700, `Label ${x}`)).join(' ')
+  expect(await read(`BT ${text} ET`, `/Annots[${fields.join('')}]`)).toEqual([
+    'Label 72\tLabel 200\tLabel 300',
+    '72\t200\t300',
+  ])
 })
 
 it('a timetable stays as it stands once somebody has written into its boxes', async () => {
@@ -258,7 +309,7 @@ it('typed notes bring no ends of the lines between them', async () => {
   const long = `${short} ${short}`
   const text = [write(72, 700, short), write(72, 600, long), write(72, 500, short)].join(' ')
   const notes = [700, 500].map(
-    (y) => `<</Subtype/FreeText/Contents(Why?)/AP<</N 1003 0 R>>/Rect[460 ${y} 560 ${y + 12}]>>`,
+    (y) => `<</Subtype/FreeText/Contents(Why?)/AP<</N 1003 0 R>>/Rect[200 ${y - 60} 460 ${y + 12}]>>`,
   )
   expect(await read(`BT ${text} ET`, `/Annots[${notes.join('')}]`)).toEqual([short, 1, long, short, 1])
 })

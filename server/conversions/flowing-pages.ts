@@ -5,7 +5,16 @@ import { settleCode } from './code-lines'
 import { toFigureRows } from './figure-rows'
 import { mergeBoxes } from './figures'
 import { joinRows, readPageLines } from './page-lines'
-import { findFlushLines, isRightToLeft, type Line, needsBlank, type TextRun, textOf, toParagraphs } from './paragraphs'
+import {
+  findFlushLines,
+  isProse,
+  isRightToLeft,
+  type Line,
+  needsBlank,
+  type TextRun,
+  textOf,
+  toParagraphs,
+} from './paragraphs'
 import { findBeside, findHandwriting } from './pen-strokes'
 import { type Cell, sideOf } from './table-rows'
 import { addWrittenTexts, readNotes } from './written-texts'
@@ -138,7 +147,9 @@ function readCells(
     return { left: cell.left - page.left, right: cell.right - page.left, side, isLed: cell.isLed }
   })
   const [first] = cells
-  if (cells.length === 1 && (!first?.side || first.left < page.width / 4)) return []
+  // Answers stay in their column, though no others may stand there.
+  const isPlaced = first?.side || (line.isWritten && !isProse(line))
+  if (cells.length === 1 && (!isPlaced || (first?.left ?? 0) < page.width / 4)) return []
   return cells.map((cell) => ({ ...cell, side: cell.side ?? 'left' }))
 }
 
@@ -189,18 +200,28 @@ function toTextBlock(
   }
 }
 
-/** Reads a page as somebody would type it. Without figures, what is written in drawings belongs to the text. */
-export function readFlowingPage(page: EnginePage, { withFigures }: { readonly withFigures: boolean }): FlowingPage {
-  const { width, height } = page.view()
-  const paper: EdgeRect<'view'> = { left: 0, top: 0, right: width, bottom: height }
-  const { figures, formulas, lines } = addWrittenTexts(readPageLines(page, withFigures), page)
+/** What lines say, with what the places of its paragraphs are told by */
+function readText(lines: readonly Line[], paper: EdgeRect<'view'>) {
+  const { right: width } = paper
   const area = intersectRects(unionRectList(lines.length ? lines.map(({ box }) => box) : [paper]), paper) ?? paper
   const room = { ...area, left: Math.min(area.left, width / 4), right: Math.max(area.right, 0.75 * width) }
   const inRows = joinRows(lines)
   const flush = findFlushLines(inRows, room)
   const joined = settleCode(inRows, flush, room)
   const rows = joined.filter(({ cells }) => cells.length > 1)
-  const paragraphs = inReadingOrder(toParagraphs(joined, flush, room))
+  const surroundings: Surroundings = { lines, rows, flush, area, room, width }
+  return { paragraphs: toParagraphs(joined, flush, room), surroundings }
+}
+
+/** Reads a page as somebody would type it. Without figures, what is written in drawings belongs to the text. */
+export function readFlowingPage(page: EnginePage, { withFigures }: { readonly withFigures: boolean }): FlowingPage {
+  const { width, height } = page.view()
+  const paper: EdgeRect<'view'> = { left: 0, top: 0, right: width, bottom: height }
+  const printed = readPageLines(page, withFigures)
+  const { figures, formulas, lines } = addWrittenTexts(printed, page, () => readText(printed.lines, paper).paragraphs)
+  const { surroundings, ...text } = readText(lines, paper)
+  const { room } = surroundings
+  const paragraphs = inReadingOrder(text.paragraphs)
 
   const blocks: FlowingPage['blocks'][number][] = []
   const written = withFigures ? findHandwriting(page, paragraphs, figures) : undefined
@@ -219,17 +240,16 @@ export function readFlowingPage(page: EnginePage, { withFigures }: { readonly wi
       waiting.delete(row)
     }
     const spaceAbove = Math.min(30, Math.max(0, box.top - bottom))
-    bottom = box.bottom
+    if (!paragraph[0]?.isBeneath) bottom = box.bottom
     for (const drawn of written?.onText.get(paragraph) ?? [])
       blocks.push({ kind: 'handwriting', box: drawn, down: spaceAbove + drawn.top - box.top })
     const isFormula = formulas.has(paragraph[0]?.box ?? box)
     blocks.push(
       isFormula
         ? { kind: 'figures', boxes: [box], isFormula, spaceAbove }
-        : toTextBlock(paragraph, spaceAbove, { lines, rows, flush, area, room, width }),
+        : toTextBlock(paragraph, spaceAbove, surroundings),
     )
-    for (const note of notes?.get(paragraph) ?? [])
-      blocks.push(toTextBlock(note, note[0]?.size ?? 0, { lines, rows, flush, area, room, width }))
+    for (const note of notes?.get(paragraph) ?? []) blocks.push(toTextBlock(note, note[0]?.size ?? 0, surroundings))
   }
   for (const boxes of waiting) blocks.push({ kind: 'figures', boxes, isFormula: false, spaceAbove: 0 })
   return { width, height, left: room.left, right: width - room.right, blocks }

@@ -31,6 +31,8 @@ export interface Line {
   readonly isCode?: boolean
   /** Filled into a form: no part of its text */
   readonly isWritten?: boolean
+  /** Beneath the question beside which it stood, in the space that parts that from the next one */
+  readonly isBeneath?: boolean
   /** It ends with what was filled into its gap. */
   readonly isAnswered?: boolean
   readonly taken?: RowPart['taken']
@@ -44,7 +46,7 @@ export const textOf = ({ runs }: Pick<Line, 'runs'>) => runs.map(({ text }) => t
 export const needsBlank = (before: string, after: string) =>
   !IDEOGRAPH.test(before.slice(-1)) || !IDEOGRAPH.test(after.charAt(0))
 
-const hasEnded = (line: Line) => /[.:!?。．：！？]$/.test(textOf(line))
+export const hasEnded = (line: Line) => /[.:!?。．：！？]$/.test(textOf(line))
 
 /** "1.    Whoever lives here", where the number stands far from its text */
 const isItem = (line: Line) => line.cells.length === 2 && LIST_ITEM.test(textOf(line))

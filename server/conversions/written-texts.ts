@@ -1,9 +1,11 @@
 import {
   type EdgeRect,
+  intersectRects,
   rectArea,
   rectCenter,
   rectContainsPoint,
   rectHeight,
+  rectWidth,
   transformRect,
   unionRectList,
 } from '@/core/geometry/rectangles'
@@ -15,7 +17,7 @@ import { writtenTextOf } from '@/engine/written-texts'
 import { shownBounds } from '@/pdf-worker/pdf-objects'
 import { areLevel } from './figure-rows'
 import type { Parted } from './figures'
-import { isProse, type Line, textOf } from './paragraphs'
+import { hasEnded, isProse, type Line, textOf } from './paragraphs'
 
 type ViewRect = EdgeRect<'view'>
 
@@ -34,9 +36,12 @@ function toLines(annotation: PdfDictionary, page: EnginePage): Line[] {
   const written = Number(/([\d.]+)\s+Tf/.exec(ownerOf(annotation, 'DA')?.text('DA') ?? '')?.[1])
   const size = clamp(written || Math.min(USUAL, 0.7 * rectHeight(box)), SMALLEST, LARGEST)
   const room = rectHeight(box) / texts.length
+  // Their boxes may reach far behind short words, over the next question.
+  const isTyped = annotation.name('Subtype') === 'FreeText'
   const step = room > 2.5 * size ? 1.5 * size : room
   return texts.map((text, index) => {
-    const place = { ...box, top: box.top + index * step, bottom: box.top + (index + 1) * step }
+    const right = isTyped ? Math.min(box.right, box.left + 0.6 * size * text.length) : box.right
+    const place = { ...box, right, top: box.top + index * step, bottom: box.top + (index + 1) * step }
     return {
       ...{ box: place, cells: [place], size, isUpright: true, typed: undefined, blanks: [], isWritten: true },
       runs: [{ text: text.trim(), font: '' }],
@@ -57,20 +62,40 @@ export const readNotes = (page: EnginePage): (readonly Line[])[] =>
 const distance = (a: ViewRect, b: ViewRect) =>
   Math.hypot(Math.max(0, b.left - a.right, a.left - b.right), Math.max(0, a.top - b.bottom))
 
-/** Prose that stands beside a field asks nothing. A sentence with a gap to fill in goes on beneath it. */
-const isBesideProse = ({ left }: ViewRect, line: Line, next: Line | undefined) =>
+type Paragraphs = readonly (readonly Line[])[]
+
+/** Labels may stand as close to each other as the lines of a sentence. */
+const goesOn = (line: Line | undefined, next: Line | undefined) =>
+  line !== undefined &&
   next !== undefined &&
-  left > Math.max(line.box.right + line.size, next.box.right) &&
-  Math.abs(next.box.left - line.box.left) < 1 &&
-  /^\p{Ll}/u.test(textOf(next))
+  (/^\p{Ll}/u.test(textOf(next)) || (isProse(line) && (!hasEnded(line) || hasEnded(next))))
+
+/** Where the paragraph ends beside which an answer stands: there, it tears nothing. */
+function findEnd(question: Line, lines: readonly Line[], paragraphs: Paragraphs): Line | undefined {
+  const isIn = (row: Line, { box }: Line) => rectContainsPoint(row.box, rectCenter(box))
+  const rows = paragraphs.find((paragraph) => paragraph.some((row) => isIn(row, question))) ?? []
+  const at = rows.findIndex((row) => isIn(row, question))
+  const end = goesOn(rows[at - 1], rows[at]) || goesOn(rows[at], rows[at + 1]) ? rows.at(-1) : undefined
+  return end && lines.findLast((line) => isIn(end, line))
+}
+
+/** "Number", right above its field, beside which an explanation may stand */
+const isTitle = (line: Line, { left, top }: ViewRect) =>
+  Math.abs(line.box.left - left) < line.size / 4 && Math.abs(top - line.box.bottom) < line.size / 6 && !isToFill(line)
 
 /** Behind which line somebody reads an answer: its question stands before it or, with those of its row, above it. */
-function findQuestion({ box }: Line, lines: readonly Line[]): Line | undefined {
+function findQuestion({ box }: Line, lines: readonly Line[], paragraphs: Paragraphs): Line | undefined {
   const upright = lines.filter(({ isUpright }) => isUpright)
-  const asking = upright.filter((line, index) => !isBesideProse(box, line, upright[index + 1]))
-  const before = asking.filter((line) => areLevel(box, line.box) && line.box.left < box.left)
-  if (before.length) return before.reduce((one, next) => (next.box.left > one.box.left ? next : one))
-  const above = asking.filter((line) => rectCenter(box).y > line.box.bottom)
+  const before = upright.filter((line) => line.box.left < box.left).sort((a, b) => b.box.left - a.box.left)
+  const question =
+    before.find((line) => areLevel(box, line.box)) ??
+    // In high cells, answers may stand a little above or beneath their question, but fields touch other rows, too.
+    before.find(
+      ({ box: { top, bottom }, size }) =>
+        Math.min(bottom, box.bottom) - Math.max(top, box.top) > size / (top < box.top ? 3 : 10),
+    )
+  if (question && !(upright.some((line) => isTitle(line, box)) && findEnd(question, lines, paragraphs))) return question
+  const above = upright.filter((line) => rectCenter(box).y > line.box.bottom)
   if (!above.length) return undefined
   const nearest = above.reduce((one, next) => (distance(box, next.box) < distance(box, one.box) ? next : one))
   const others = upright.slice(upright.indexOf(nearest))
@@ -87,28 +112,24 @@ function putBeside({ left, right }: ViewRect, { box, blanks, size }: Line): View
 
 const overlaps = (a: ViewRect, b: ViewRect) => a.left < b.right - 1 && a.right > b.left + 1
 
-const isAsking = (line: Line) => line.blanks.length > 0 || /[_…]|\.{4}|[:?]$/.test(textOf(line))
+const isToFill = (line: Line) => line.blanks.length > 0 || /[_…]|\.{4}/.test(textOf(line))
 
 /** As many lines of prose make a page one to read, not to fill in. */
 const FEWEST = 3
 
-/** Typed beside sentences or in their margin, it answers no question: it stays where it stands, as pen strokes do. */
-function isNote(annotation: PdfDictionary, first: Line, lines: readonly Line[]): boolean {
-  const { box } = first
+/** Typed on sentences or in their margin, it answers no question: it stays where it stands, as pen strokes do. */
+function isNote(annotation: PdfDictionary, { box }: Line, lines: readonly Line[]): boolean {
   if (annotation.name('Subtype') !== 'FreeText' || normalAppearance(annotation) === undefined) return false
-  const prose = lines.filter((line) => line.cells.length === 1 && isProse(line))
-  if (prose.length >= FEWEST) {
+  if (lines.filter(isProse).length >= FEWEST) {
     const text = unionRectList(lines.map((line) => line.box))
     if (box.left > text.right || box.right < text.left) return true
   }
-  const near = lines.filter(
-    ({ isUpright, size, box: { top, bottom } }) => isUpright && top - size < box.bottom && bottom + size > box.top,
-  )
-  if (!near.some((line) => prose.includes(line)) || near.some(isAsking)) return false
-  // A label asks without a sign, too, unless the note lies on it.
-  const label = findQuestion(first, lines)
-  const isOn = label !== undefined && areLevel(label.box, box) && overlaps(label.box, box)
-  return !label || isOn || prose.includes(label) || /[.,;!。，；！][)”"]?$/.test(textOf(label))
+  return lines.some((line) => {
+    const shared = intersectRects(line.box, box)
+    // Not only on the large letters behind a whole page
+    const isOn = shared && rectWidth(shared) > line.size && rectHeight(shared) > rectHeight(line.box) / 2
+    return isOn && !isToFill(line)
+  })
 }
 
 /** Also what stands on its highest line */
@@ -119,7 +140,7 @@ const isWrittenIn = (figure: ViewRect, { box }: Line) =>
  * Adds what was filled into a form, or written on the page, which isn't in its own drawing: on the line that is there for
  * it, or behind its question. Figures grow round what was written in them.
  */
-export function addWrittenTexts(parted: Parted, page: EnginePage): Parted {
+export function addWrittenTexts(parted: Parted, page: EnginePage, readParagraphs: () => Paragraphs): Parted {
   const { lines } = parted
   const written = page.annotations.flatMap((annotation) => {
     const [first, ...others] = toLines(annotation, page)
@@ -137,6 +158,7 @@ export function addWrittenTexts(parted: Parted, page: EnginePage): Parted {
   // They would be seen in figures beside them, too.
   page.annotations = page.annotations.filter((annotation) => !texts.has(annotation))
 
+  const paragraphs = readParagraphs()
   const answers = new Map<Line | undefined, Line[]>()
   const filled = new Set<Line>()
   const inRows = written
@@ -148,9 +170,22 @@ export function addWrittenTexts(parted: Parted, page: EnginePage): Parted {
         length > 0 && [first, ...others].some((line) => areLevel(line.box, box) && overlaps(line.box, box)),
     )
     for (const blank of blanks) filled.add(blank)
-    const place = blanks[0] ?? findQuestion(first, lines)
-    const box = place && areLevel(first.box, place.box) ? putBeside(first.box, place) : first.box
-    answers.set(place, [...(answers.get(place) ?? []), { ...first, box, cells: [box] }, ...others])
+    const question = blanks[0] ?? findQuestion(first, lines, paragraphs)
+    const isInGap =
+      question && isToFill(question) && areLevel(question.box, first.box) && overlaps(question.box, first.box)
+    const end = question && !isInGap ? findEnd(question, lines, paragraphs) : undefined
+    const place = end ?? question
+    const isBeneath = end !== undefined && (areLevel(first.box, end.box) || first.box.top < end.box.top)
+    const put = (line: Line): Line => {
+      const { left } = line.box
+      const box = isBeneath
+        ? { left, right: left, top: end.box.bottom, bottom: end.box.bottom + rectHeight(end.box) }
+        : line === first && place && areLevel(line.box, place.box)
+          ? putBeside(line.box, place)
+          : line.box
+      return { ...line, box, cells: [box], isBeneath }
+    }
+    answers.set(place, [...(answers.get(place) ?? []), ...[first, ...others].map(put)])
   }
   const all = lines.flatMap((line) => [...(filled.has(line) ? [] : [line]), ...(answers.get(line) ?? [])])
   return { ...parted, figures, lines: [...(answers.get(undefined) ?? []), ...all] }
