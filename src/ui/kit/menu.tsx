@@ -212,7 +212,7 @@ globalThis.document?.addEventListener(
 )
 
 /** Who opens a menu can go on to an entry and let go there. Near the edge of the window, one lies under the pointer at once. */
-function chooseNothingByClick(release: ReactPointerEvent): void {
+export function chooseNothingByClick(release: ReactPointerEvent): void {
   const distance = Math.hypot(release.clientX - press.clientX, release.clientY - press.clientY)
   if (distance < CLICK_RADIUS) release.preventDefault()
 }

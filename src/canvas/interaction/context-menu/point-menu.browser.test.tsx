@@ -6,9 +6,10 @@ import { realInput } from '@/ui/kit/real-input'
 import { PointMenu } from './point-menu'
 
 test.each([
-  ['left', 'chooses nothing, and wants no menu', [0, 1]],
-  ['right', 'chooses what is there', [1, 0]],
-] as const)('the %s press that has opened a menu, and goes on to an entry, %s', async (button, _, expected) => {
+  ['left', 'goes on to an entry, chooses nothing, and wants no menu', 20, [0, 1]],
+  ['right', 'goes on to an entry, chooses what is there', 20, [1, 0]],
+  ['right', 'only trembles, chooses nothing', 1, [0, 0]],
+] as const)('the %s press that has opened a menu, and %s', async (button, _, distance, expected) => {
   const [onSelect, onClose] = [vi.fn(), vi.fn()]
   document.addEventListener('contextmenu', (event) => event.preventDefault(), { once: true })
   await realInput.mouse('down', [100, 100], { button })
@@ -19,7 +20,7 @@ test.each([
   )
   const place = () => page.getByText('Delete').element().getBoundingClientRect()
   await vi.waitFor(() => expect(place().y).toBeGreaterThan(0))
-  const entry = [place().x + 20, place().y + 5] as const
+  const entry = [place().x + distance, place().y + 1] as const
   await realInput.mouse('move', entry, { button })
   const closed = onClose.mock.calls.length
   await realInput.mouse('up', entry, { button })

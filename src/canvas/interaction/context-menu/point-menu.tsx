@@ -3,7 +3,7 @@ import { useDocumentEvent } from '@/core/hooks/effects'
 import { JITTER } from '@/core/hooks/long-press'
 import { UntilDone } from '@/ui/commands/command-menu'
 import { useMenuFocusReturn } from '@/ui/kit/dialog/focus-return'
-import { DropdownMenu } from '@/ui/kit/menu'
+import { chooseNothingByClick, DropdownMenu } from '@/ui/kit/menu'
 
 export interface MenuPlace {
   /** In the window */
@@ -40,6 +40,7 @@ export function PointMenu({ at: { left, top }, label, onClose, children }: Point
   })
   /** The press that has opened it by resting chooses nothing when it ends. On a Mac, Ctrl makes it a right click. */
   function keepRestFromMenu(event: PointerEvent) {
+    chooseNothingByClick(event)
     if (event.button === 0 && !event.ctrlKey && !isPressed.current) event.stopPropagation()
   }
 
