@@ -3,6 +3,7 @@ import { createRoot } from 'react-dom/client'
 import { afterEach, expect, test, vi } from 'vitest'
 import { createBlockerSet } from './blockers'
 import { useScrollOverflow } from './elements'
+import { useSwipesWithin } from './leaving'
 import { useCountdown, useDebouncedCallback } from './timers'
 import { useAsyncValue, usePrevious } from './values'
 
@@ -123,4 +124,19 @@ test('a removed blocker holds until the next turn', async () => {
   expect(blockers.isBlocked()).toBe(true)
   await new Promise((resolve) => setTimeout(resolve))
   expect(blockers.isBlocked()).toBe(false)
+})
+
+function Within() {
+  useSwipesWithin()
+  return null
+}
+
+test('no swipe leads back until the last of what is open has gone, whichever came first', async () => {
+  const swipes = () => document.documentElement.style.overscrollBehaviorX
+  const { show } = await render(<Within key="document" />)
+  await show([<Within key="document" />, <Within key="dialog" />])
+  await show([<Within key="dialog" />])
+  expect(swipes()).toBe('none')
+  await show(null)
+  expect(swipes()).toBe('')
 })

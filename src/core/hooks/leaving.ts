@@ -13,14 +13,18 @@ export function useLeaving(keep: (isClosing: boolean) => void): void {
   useWindowEvent('blur', () => keep(false))
 }
 
+let screensWithin = 0
+
 /** Along a toolbar, or by a finger that wants to take something along, the swipe back would lead out of what is open. */
 export function useSwipesWithin(): void {
   useEffect(() => {
     const { style } = document.documentElement
-    const before = style.overscrollBehaviorX
+    screensWithin += 1
     style.overscrollBehaviorX = 'none'
     return () => {
-      style.overscrollBehaviorX = before
+      // A dialog still fades away when the document below it has gone, or another one has come.
+      screensWithin -= 1
+      if (screensWithin === 0) style.overscrollBehaviorX = ''
     }
   }, [])
 }
