@@ -57,12 +57,12 @@ export interface DialogContentProps
   overlayClassName?: string
 }
 
-const stay = (event: Event) => event.preventDefault()
+const stay = (event: Pick<Event, 'preventDefault'>) => event.preventDefault()
 
 /** Many people press every button twice, and the second press hits what lies around the dialog that the first one opened. */
 const SECOND_PRESS_MS = 500
 
-/** Keeps a dialog from closing by a press outside while it is new. */
+/** Keeps a dialog from closing, and from losing the focus, by a press outside while it is new. */
 function useStayAtFirst() {
   const openedAt = useRef(0)
   const [ref] = useState(() => (overlay: Element | null) => {
@@ -70,7 +70,7 @@ function useStayAtFirst() {
   })
   return {
     ref,
-    onPointerDownOutside: (event: Event) =>
+    stayAtFirst: (event: Pick<Event, 'preventDefault'>) =>
       void (performance.now() - openedAt.current < SECOND_PRESS_MS && stay(event)),
   }
 }
@@ -98,7 +98,7 @@ export function DialogContent(props: DialogContentProps) {
   const theme = useThemeClass(mode)
   const container = useAppRoot()
   const focus = useFocusReturn(onCloseAutoFocus)
-  const { ref: overlayRef, onPointerDownOutside } = useStayAtFirst()
+  const { ref: overlayRef, stayAtFirst } = useStayAtFirst()
   return (
     <Primitive.Portal container={container}>
       <Primitive.Overlay
@@ -106,6 +106,7 @@ export function DialogContent(props: DialogContentProps) {
         data-overlay=""
         onClick={onOverlayClick}
         onPointerDown={onOverlayPointerDown}
+        onMouseDown={stayAtFirst}
         className={cx(
           'fixed inset-0 z-[1000] bg-shade-900/70 dark:bg-black/75',
           OVERLAY_MOTION,
@@ -114,7 +115,7 @@ export function DialogContent(props: DialogContentProps) {
         )}
       />
       <Primitive.Content
-        onPointerDownOutside={onPointerDownOutside}
+        onPointerDownOutside={stayAtFirst}
         {...(!focusTrap && { onInteractOutside: stay })}
         {...rest}
         onCloseAutoFocus={focus.onCloseAutoFocus}
