@@ -104,5 +104,12 @@ test('a list scrolls no farther than it goes, wherever something is dragged', as
     await nextFrame()
   }
   expect(scroller.current?.scrollLeft).toBe(0)
+  // In another order, rows may be higher or wider.
+  scroller.current?.append(Object.assign(document.createElement('div'), { style: 'width: 120px; height: 1px' }))
+  for (const x of [251, 250, 251, 250]) {
+    await realInput.mouse('move', [x, 20])
+    await nextFrame()
+  }
+  expect(scroller.current?.scrollLeft).toBe(20)
   await realInput.mouse('up', [250, 20])
 })

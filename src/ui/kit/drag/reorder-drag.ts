@@ -80,8 +80,6 @@ export class ReorderDrag {
   readonly #start: DOMRect
   readonly #style: string
   readonly #changes: ReorderChange[] = []
-  /** How far the list can be scrolled. The dragged element would lengthen it wherever it goes. */
-  readonly #end: Point
   #offset = ORIGIN
   /** The translation that the element has now */
   #shift = ORIGIN
@@ -96,8 +94,6 @@ export class ReorderDrag {
     this.#start = node.getBoundingClientRect()
     this.#style = node.style.cssText
     this.#target = item.value
-    const { scrollWidth = 0, clientWidth = 0, scrollHeight = 0, clientHeight = 0 } = container.scroller ?? {}
-    this.#end = { x: scrollWidth - clientWidth, y: scrollHeight - clientHeight }
     const { width, height } = this.#start
     Object.assign(node.style, { position: 'fixed', top: '0', left: '0', margin: '0', zIndex: '1000000' })
     Object.assign(node.style, { width: `${width}px`, height: `${height}px`, transform: 'none', transition: 'none' })
@@ -143,12 +139,16 @@ export class ReorderDrag {
     const speed = (center: number, lower: number, upper: number) =>
       autoscrollSpeed(center, lower, upper, elapsed, EDGE_SIZE, SCROLL_SPEED)
     const { x, y, width, height } = this.#start
-    const { scrollLeft, scrollTop } = scroller
-    const left = scrollLeft - speed(x + this.#offset.x + width / 2, area.left, area.right)
-    const top = scrollTop - speed(y + this.#offset.y + height / 2, area.top, area.bottom)
-    if (this.#item.axis !== 'y') scroller.scrollLeft = Math.min(left, this.#end.x)
-    if (this.#item.axis !== 'x') scroller.scrollTop = Math.min(top, this.#end.y)
-    return scrollLeft !== scroller.scrollLeft || scrollTop !== scroller.scrollTop
+    const left = speed(x + this.#offset.x + width / 2, area.left, area.right)
+    const top = speed(y + this.#offset.y + height / 2, area.top, area.bottom)
+    if (left === 0 && top === 0) return false
+    // Wherever it is, the dragged element lengthens the list. Until it is placed again, it lies at the beginning.
+    this.#shift = ORIGIN
+    this.#node.style.transform = 'none'
+    const before = [scroller.scrollLeft, scroller.scrollTop]
+    if (this.#item.axis !== 'y') scroller.scrollLeft -= left
+    if (this.#item.axis !== 'x') scroller.scrollTop -= top
+    return before[0] !== scroller.scrollLeft || before[1] !== scroller.scrollTop
   }
 
   #findPlace(): void {
