@@ -68,6 +68,11 @@ it.each([
     'Pens\t12\t8.00\nDesk lamps\t34\t6.00\nInk\t5\t7.00\n',
   ],
   [
+    'the label of a sum that ends with a number below the pieces',
+    'Pens               12  8.00\nLamps of the hall   3  6.00\nChairs              5  7.00\n     Total of floor 2  9.00',
+    'Pens\t12\t8.00\nLamps of the hall\t3\t6.00\nChairs\t5\t7.00\nTotal of floor 2\t\t9.00\n',
+  ],
+  [
     'the rate of a tax, which belongs to the amount beside it',
     'Item   Pieces  Price   Sum\nPens       12   1.00  12.00\nInk         3   5.00  15.00\n          VAT at 19%   5.13',
     'Item\tPieces\tPrice\tSum\nPens\t12\t1.00\t12.00\nInk\t3\t5.00\t15.00\n\tVAT at 19%\t\t5.13\n',

@@ -207,8 +207,9 @@ function partEntry(
   const startsAlike = (other: Cell) =>
     last && !overlap(other, last) && /\p{L}/u.test(textOf(other)) && Math.abs(other.left - cell.left) < SAME_PLACE
   if (columns.length > 2 || !IS_FIGURE.test(figure) || !/\p{L}.*[^,]$/u.test(entry)) return undefined
-  // Entries that are centred start each at another place.
-  const isCentred = isFirst && !/%$/.test(figure) && !/ [\d.,]+$/.test(entry)
+  // Entries that are centred start each at another place, the longest ones first. "Total of floor 2" stands at the right.
+  const startsFirst = columns[0] && cell.left - columns[0].left < SAME_PLACE
+  const isCentred = isFirst && startsFirst && !/%$/.test(figure) && !/ [\d.,]+$/.test(entry)
   return rows.flat().some(endsAlike) && (isCentred || rows.flat().some(startsAlike)) ? [entry, figure] : undefined
 }
 
