@@ -288,6 +288,22 @@ it('what was typed into a gap of dots stays with its line', async () => {
   expect(await read(`BT ${text} ET`, `/Annots[${names.join('')}]`)).toEqual([first, 'A 700', second, 'A 686', last])
 })
 
+it.each([
+  ['beneath the small label of a low box', `/F1 7 Tf 1 0 0 1 72 700 Tm (Surname) Tj`, 690],
+  ['on dots with blanks between them', write(72, 690, `Surname ${'. '.repeat(30)}`), 688],
+  ['on dashes', write(72, 690, `Surname ${'-'.repeat(30)}`), 688],
+  [
+    'close above the next question',
+    `${write(72, 700, 'Surname')} ${write(72, 678, 'Whoever')} ${write(72, 667, 'lives here')}`,
+    685,
+  ],
+])('what was typed %s is the answer to what stands before it', async (_name, text, y) => {
+  const answer = `/Annots[<</Subtype/FreeText/Contents(Miller)/DA(/F1 12 Tf)/AP<</N 1003 0 R>>/Rect[80 ${y} 180 ${y + 13}]>>]`
+  const [question, answered] = await read(`BT ${text} ET`, answer)
+  expect(question).toMatch(/^Surname/)
+  expect(answered).toBe('Miller')
+})
+
 it('fields stay in a row beneath their labels, though they touch those', async () => {
   const places = [72, 200, 300]
   const fields = places.map((x) => `<</Subtype/Widget/FT/Tx/V(${x})/Rect[${x} 684 ${x + 80} 700]>>`)

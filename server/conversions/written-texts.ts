@@ -89,9 +89,11 @@ function findQuestion({ box }: Line, lines: readonly Line[], paragraphs: Paragra
   const before = upright.filter((line) => line.box.left < box.left).sort((a, b) => b.box.left - a.box.left)
   const question =
     before.find((line) => areLevel(box, line.box)) ??
-    // In high cells, answers may stand a little above or beneath their question, but fields touch other rows, too.
+    // In high cells, answers may stand a little above or beneath their question, but fields touch other rows, too, and
+    // what stands right beneath a question touches the next one.
     before.find(
-      ({ box: { top, bottom }, size }) =>
+      ({ box: { right, top, bottom }, size }) =>
+        (top < box.top || right < box.left + size) &&
         Math.min(bottom, box.bottom) - Math.max(top, box.top) > size / (top < box.top ? 3 : 10),
     )
   if (question && !(upright.some((line) => isTitle(line, box)) && findEnd(question, lines, paragraphs))) return question
@@ -112,7 +114,7 @@ function putBeside({ left, right }: ViewRect, { box, blanks, size }: Line): View
 
 const overlaps = (a: ViewRect, b: ViewRect) => a.left < b.right - 1 && a.right > b.left + 1
 
-const isToFill = (line: Line) => line.blanks.length > 0 || /[_…]|\.{4}/.test(textOf(line))
+const isToFill = (line: Line) => line.blanks.length > 0 || /[_…]|([.-] ?){4}/.test(textOf(line))
 
 /** As many lines of prose make a page one to read, not to fill in. */
 const FEWEST = 3
@@ -126,8 +128,9 @@ function isNote(annotation: PdfDictionary, { box }: Line, lines: readonly Line[]
   }
   return lines.some((line) => {
     const shared = intersectRects(line.box, box)
-    // Not only on the large letters behind a whole page
-    const isOn = shared && rectWidth(shared) > line.size && rectHeight(shared) > rectHeight(line.box) / 2
+    // Not only on the large letters behind a whole page, or beneath the small ones of a box to fill in
+    const highest = Math.max(rectHeight(line.box), rectHeight(box))
+    const isOn = shared && rectWidth(shared) > line.size && rectHeight(shared) > highest / 2
     return isOn && !isToFill(line)
   })
 }
