@@ -242,6 +242,13 @@ it('a note that was typed beside sentences, or in their margin, is no part of th
   expect(await read(content, entries, false)).toEqual(['Rent:', 'Why?', lines.join(' '), 'Why?', 'Why?'])
 })
 
+it.each(['?', 'ok'])('"%s" that was typed on a word stays there', async (sign) => {
+  const lines = ['Whoever lives here cares for', 'the stairs and the yard.']
+  const text = lines.map((line, row) => write(72, 700 - 14 * row, line)).join(' ')
+  const note = `/Annots[<</Subtype/FreeText/Contents(${sign})/AP<</N 1003 0 R>>/Rect[120 698 180 712]>>]`
+  expect(await read(`BT ${text} ET`, note)).toEqual(['handwriting', lines.join(' ')])
+})
+
 it('what was typed behind a label is its answer, though sentences stand close above', async () => {
   const prose = [0, 14, 28].map((down) =>
     write(72, 700 - down, 'Whoever rents a bicycle brings it back in the evening, and pays.'),

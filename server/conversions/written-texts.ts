@@ -128,9 +128,10 @@ function isNote(annotation: PdfDictionary, { box }: Line, lines: readonly Line[]
   }
   return lines.some((line) => {
     const shared = intersectRects(line.box, box)
-    // Not only on the large letters behind a whole page, or beneath the small ones of a box to fill in
-    const highest = Math.max(rectHeight(line.box), rectHeight(box))
-    const isOn = shared && rectWidth(shared) > line.size && rectHeight(shared) > highest / 2
+    // A single sign is one, too, but not what stands on the large letters behind a page, or beneath the small ones of a box.
+    const width = Math.min(line.size, rectWidth(box) / 2)
+    const height = Math.max(rectHeight(line.box), rectHeight(box)) / 2
+    const isOn = shared && rectWidth(shared) > width && rectHeight(shared) > height
     return isOn && !isToFill(line)
   })
 }
