@@ -211,6 +211,8 @@ export class ViewportInput {
    * gets back from that.
    */
   readonly #onPinchBeside = (event: WheelEvent) => {
+    // The fingers have begun to make the enlarged window small again, and go on at its end.
+    if (!event.cancelable) return
     // The bar of a selection has passed it on.
     if (event.defaultPrevented || isDialogOpen()) return
     if (isTrackpadPinch(event) && visualViewport?.scale === 1) this.#onWheel(event)

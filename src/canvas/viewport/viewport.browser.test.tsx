@@ -103,8 +103,12 @@ test('the wheel zooms about the pointer with Ctrl, and goes sideways with Shift'
 test('two fingers on a trackpad zoom the pages also where the pointer rests on a toolbar; there, the wheel is left to the browser', async () => {
   const { viewport } = open()
   const scale = viewport.getScale()
-  const turn = (deltaY: number) =>
-    document.body.dispatchEvent(new WheelEvent('wheel', { ctrlKey: true, deltaY, bubbles: true, cancelable: true }))
+  const turn = (deltaY: number, cancelable = true) =>
+    document.body.dispatchEvent(new WheelEvent('wheel', { ctrlKey: true, deltaY, bubbles: true, cancelable }))
+  // The rest of a pinch that has made the window small again
+  turn(10, false)
+  await nextFrame()
+  expect(viewport.getScale()).toBe(scale)
   expect([turn(100), turn(-10)]).toEqual([true, false])
   await vi.waitFor(() => expect(viewport.getScale()).toBeGreaterThan(scale))
 })
