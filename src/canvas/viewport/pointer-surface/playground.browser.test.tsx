@@ -121,7 +121,9 @@ test.each([
   await realInput.touch('start', thumb)
   await realInput.touch('start', thumb, [200, 100])
   await realInput.touch('move', thumb, [300, 120])
+  // It grips anew while the finger draws.
   await realInput.touch('end', thumb)
+  await realInput.touch('start', thumb)
   await realInput.touch('end')
   document.body.style.touchAction = ''
   expect(commit.mock.calls).toEqual([[[60, 150]]])

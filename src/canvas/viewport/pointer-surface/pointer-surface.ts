@@ -221,9 +221,9 @@ export class PointerSurface {
   readonly #onStop = (event: PointerEvent) => {
     pens.delete(event.pointerId)
     fingers.delete(event.pointerId)
+    if (this.#belongsToOther(event)) return
     const wasPressedHere = this.#press !== undefined
     this.#forgetPress()
-    if (this.#belongsToOther(event)) return
     this.lastUpEvent = event
     if (wasPressedHere) tellPageToolStop()
     if (wasPressedHere && !this.isClick) markEvent(event, 'viewportClickPrevented')
