@@ -82,6 +82,12 @@ test('a drag ends with its last place on the page, or without a result when it w
   expect(move.mock.calls.at(-1)?.[1]).toMatchObject({ isOutOfBounds: true, pageIndex: null })
   await press([200, 100], [300, 120], [300, -50])
   expect(commit.mock.calls.at(1)).toEqual([[0, 150]])
+  // As Firefox tells of it
+  await realInput.mouse('down', [200, 100])
+  await realInput.mouse('move', [300, 120])
+  document.dispatchEvent(new PointerEvent('pointerup', { pointerId: 1, clientX: 300, clientY: -50 }))
+  expect(commit).toHaveBeenCalledTimes(3)
+  await realInput.mouse('up', [300, 120])
 })
 
 test.each([

@@ -108,8 +108,8 @@ export class PointerSurface {
 
   /** Returns what stops listening; then everything under way is interrupted. */
   listen(): () => void {
-    // Not the body: it hears nothing of what happens outside of the window.
-    const container = document.documentElement
+    // In Firefox, nothing but the document hears of what happens outside of the window.
+    const container = document
     const end = new AbortController()
     const { signal } = end
     const capture = { signal, capture: true }
