@@ -243,7 +243,7 @@ it('a note that was typed beside sentences, or in their margin, is no part of th
 })
 
 it.each(['?', 'ok'])('"%s" that was typed on a word stays there', async (sign) => {
-  const lines = ['Whoever lives here cares for', 'the stairs and the yard.']
+  const lines = ['Whoever lives here, e.g. ..., cares for', 'the stairs and the yard.']
   const text = lines.map((line, row) => write(72, 700 - 14 * row, line)).join(' ')
   const note = `/Annots[<</Subtype/FreeText/Contents(${sign})/AP<</N 1003 0 R>>/Rect[120 698 180 712]>>]`
   expect(await read(`BT ${text} ET`, note)).toEqual(['handwriting', lines.join(' ')])

@@ -114,7 +114,8 @@ function putBeside({ left, right }: ViewRect, { box, blanks, size }: Line): View
 
 const overlaps = (a: ViewRect, b: ViewRect) => a.left < b.right - 1 && a.right > b.left + 1
 
-const isToFill = (line: Line) => line.blanks.length > 0 || /[_…]|([.-] ?){4}/.test(textOf(line))
+/** Sentences have "e.g. ..." and ". . . .", too. */
+const isToFill = (line: Line) => line.blanks.length > 0 || /[_…]|\.{4}|([.-] ?)\1{5}/.test(textOf(line))
 
 /** As many lines of prose make a page one to read, not to fill in. */
 const FEWEST = 3
