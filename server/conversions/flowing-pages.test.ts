@@ -242,10 +242,14 @@ it('a note that was typed beside sentences, or in their margin, is no part of th
   expect(await read(content, entries, false)).toEqual(['Rent:', 'Why?', lines.join(' '), 'Why?', 'Why?'])
 })
 
-it.each(['?', 'ok'])('"%s" that was typed on a word stays there', async (sign) => {
+it.each([
+  ['?', 14],
+  ['ok', 14],
+  ['Void', 28],
+])('"%s" that was typed on a word stays there', async (sign, height) => {
   const lines = ['Whoever lives here, e.g. ..., cares for', 'the stairs and the yard.']
   const text = lines.map((line, row) => write(72, 700 - 14 * row, line)).join(' ')
-  const note = `/Annots[<</Subtype/FreeText/Contents(${sign})/AP<</N 1003 0 R>>/Rect[120 698 180 712]>>]`
+  const note = `/Annots[<</Subtype/FreeText/Contents(${sign})/AP<</N 1003 0 R>>/Rect[120 ${705 - height / 2} 180 ${705 + height / 2}]>>]`
   expect(await read(`BT ${text} ET`, note)).toEqual(['handwriting', lines.join(' ')])
 })
 
