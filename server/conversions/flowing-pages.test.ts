@@ -304,6 +304,11 @@ it.each([
   ['on dots with blanks between them', write(72, 690, `Surname ${'. '.repeat(30)}`), 688],
   ['on dashes', write(72, 690, `Surname ${'-'.repeat(30)}`), 688],
   [
+    'a little above its line',
+    `${write(20, 690, 'Surname')} ${write(72, 690, '_'.repeat(20))} ${write(300, 690, 'Town')}`,
+    697,
+  ],
+  [
     'close above the next question',
     `${write(72, 700, 'Surname')} ${write(72, 678, 'Whoever')} ${write(72, 667, 'lives here')}`,
     685,

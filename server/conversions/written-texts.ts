@@ -90,12 +90,12 @@ function findQuestion({ box }: Line, lines: readonly Line[], paragraphs: Paragra
   const question =
     before.find((line) => areLevel(box, line.box)) ??
     // In high cells, answers may stand a little above or beneath their question, but fields touch other rows, too, and
-    // what stands right beneath a question touches the next one.
-    before.find(
-      ({ box: { right, top, bottom }, size }) =>
-        (top < box.top || right < box.left + size) &&
-        Math.min(bottom, box.bottom) - Math.max(top, box.top) > size / (top < box.top ? 3 : 10),
-    )
+    // what stands right beneath a question touches the next one. Above a line to write on, it is meant for that.
+    before.find((line) => {
+      const { right, top, bottom } = line.box
+      const isItsOwn = top < box.top || right < box.left + line.size || isToFill(line)
+      return isItsOwn && Math.min(bottom, box.bottom) - Math.max(top, box.top) > line.size / (top < box.top ? 3 : 10)
+    })
   if (question && !(upright.some((line) => isTitle(line, box)) && findEnd(question, lines, paragraphs))) return question
   const above = upright.filter((line) => rectCenter(box).y > line.box.bottom)
   if (!above.length) return undefined
