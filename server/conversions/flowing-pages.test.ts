@@ -275,6 +275,18 @@ it.each([
   expect(await read(content, `/Annots[${answers.join('')}]`)).toEqual(['Question\tNow\tThen', ...row, ...row, ...row])
 })
 
+it('a number stays with its title, though both stand beside an explanation', async () => {
+  const lines = [
+    'Enter your number in the box. Whoever has',
+    'none yet asks for it at the office, which',
+    'is open all day.',
+  ]
+  const text = lines.map((line, row) => write(72, 700 - 14 * row, line)).join(' ')
+  const field = '/Annots[<</Subtype/Widget/FT/Tx/V(123)/Rect[396 668 440 692]>>]'
+  const blocks = await read(`BT ${text} ${write(400, 708, 'Number')} ET`, field)
+  expect(blocks).toEqual([lines.join(' '), 'Number', '123'])
+})
+
 it('labels keep their answers, however close to each other they stand', async () => {
   const labels = ['Start', 'Lunch', 'End of the day']
   const text = labels.map((label, row) => write(72, 700 - 14 * row, label)).join(' ')

@@ -96,7 +96,15 @@ function findQuestion({ box }: Line, lines: readonly Line[], paragraphs: Paragra
       const isItsOwn = top < box.top || right < box.left + line.size || isToFill(line)
       return isItsOwn && Math.min(bottom, box.bottom) - Math.max(top, box.top) > line.size / (top < box.top ? 3 : 10)
     })
-  if (question && !(upright.some((line) => isTitle(line, box)) && findEnd(question, lines, paragraphs))) return question
+  const explained = question && findEnd(question, lines, paragraphs)
+  const isExplanation = (line: Line) => findEnd(line, lines, paragraphs) === explained
+  // The explanation may begin beside the title. Headings of tables stand above it.
+  const isBeside = ({ box: title, size }: Line) =>
+    overlaps(title, box) &&
+    title.bottom < box.top + 1 &&
+    title.bottom > box.top - 2 * size &&
+    before.some((line) => line.box.right < title.left && line.box.top < title.bottom && isExplanation(line))
+  if (question && !(explained && upright.some((line) => isTitle(line, box) || isBeside(line)))) return question
   const above = upright.filter((line) => rectCenter(box).y > line.box.bottom)
   if (!above.length) return undefined
   const nearest = above.reduce((one, next) => (distance(box, next.box) < distance(box, one.box) ? next : one))
