@@ -140,6 +140,8 @@ test('another finger on the pad takes nothing from a stroke that is under way', 
   document.body.style.touchAction = 'none'
   await realInput.touch('start', [200, 100])
   await realInput.touch('move', [300, 120])
+  // The system has taken a thumb away, which then grips anew.
+  document.dispatchEvent(new PointerEvent('pointercancel', { pointerId: 99 }))
   await realInput.touch('start', [300, 120], [100, 150])
   await realInput.touch('end')
   document.body.style.touchAction = ''

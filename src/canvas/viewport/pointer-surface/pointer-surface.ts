@@ -234,8 +234,9 @@ export class PointerSurface {
   readonly #onPointerCancel = (event: PointerEvent) => {
     pens.delete(event.pointerId)
     fingers.delete(event.pointerId)
+    if (this.#belongsToOther(event)) return
     this.#forgetPress()
-    if (!this.#belongsToOther(event)) this.interrupt$.next('taken')
+    this.interrupt$.next('taken')
   }
 
   #belongsToOther({ pointerId }: PointerEvent) {
