@@ -332,6 +332,13 @@ it.each([
   expect(answered).toBe('Miller')
 })
 
+it('what was typed in two lines, over the next label, answers none but its own', async () => {
+  const labels = [700, 681].map((y) => `/F1 7 Tf 1 0 0 1 72 ${y} Tm (Label ${y}) Tj`).join(' ')
+  const answer =
+    '/Annots[<</Subtype/FreeText/Contents(12 Lime Street)/DA(/F1 12 Tf)/AP<</N 1003 0 R>>/Rect[80 682 120 698]>>]'
+  expect(await read(`BT ${labels} ET`, answer)).toEqual(['Label 700', 'handwriting', 'Label 681'])
+})
+
 it('fields stay in a row beneath their labels, though they touch those', async () => {
   const places = [72, 200, 300]
   const fields = places.map((x) => `<</Subtype/Widget/FT/Tx/V(${x})/Rect[${x} 684 ${x + 80} 700]>>`)

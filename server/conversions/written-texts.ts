@@ -140,7 +140,8 @@ function isNote(annotation: PdfDictionary, { box }: Line, lines: readonly Line[]
     // A single sign is one, too, and large letters that cover the line, but not what stands on those behind a whole page, or
     // beneath the small ones of a box.
     const width = Math.min(line.size, rectWidth(box) / 2)
-    const height = Math.min(0.9 * rectHeight(line.box), Math.max(rectHeight(line.box), rectHeight(box)) / 2)
+    const highest = Math.max(rectHeight(line.box), line.box.top < box.top ? rectHeight(box) : 0)
+    const height = Math.min(0.9 * rectHeight(line.box), highest / 2)
     const isOn = shared && rectWidth(shared) > width && rectHeight(shared) > height
     return isOn && !isToFill(line)
   })
