@@ -43,3 +43,18 @@ test('the finger that has opened a menu by resting may tremble; when it moves on
   document.body.style.touchAction = ''
   expect([trembled, onClose.mock.calls.length > 0]).toEqual([0, true])
 })
+
+test('a press that is told as a move, since the release of the right click was missed, chooses an entry', async () => {
+  const [onSelect, onClose] = [vi.fn(), vi.fn()]
+  mount(
+    <PointMenu at={{ left: 100, top: 100 }} label="Menu" onClose={onClose}>
+      <DropdownMenu.Item onSelect={onSelect}>Delete</DropdownMenu.Item>
+    </PointMenu>,
+  )
+  const entry = await vi.waitFor(() => page.getByText('Delete').element())
+  const at = { bubbles: true, clientX: 150, clientY: 150 }
+  entry.dispatchEvent(new PointerEvent('pointermove', { ...at, buttons: 1 }))
+  const closed = onClose.mock.calls.length
+  entry.dispatchEvent(new PointerEvent('pointerup', at))
+  expect([onSelect.mock.calls.length, closed]).toEqual([1, 0])
+})

@@ -70,6 +70,8 @@ export function PointMenu({ at: { left, top }, label, onClose, children }: Point
         collisionPadding={EDGE}
         className="w-max max-w-[calc(100vw-16px)] min-w-60 overflow-y-auto"
         onPointerDownCapture={() => (isPressed.current = true)}
+        // Safari may miss the release of a quick right click. It then tells of the next press as a move.
+        onPointerMoveCapture={({ button }) => (isPressed.current ||= button === 0)}
         onPointerUpCapture={keepRestFromMenu}
         // After a long press, the finger that is lifted gives the focus to the page.
         onFocusOutside={(event) => event.preventDefault()}
