@@ -96,6 +96,23 @@ test('two braces offer the words that a stamp fills in; Escape closes their list
 const drawn = (words: string) =>
   [...document.querySelectorAll('[data-page] text')].filter((node) => node.textContent === words)
 
+test.each([0, 1])('words are selected by a drag that leaves the box, on a page turned %s times, too', async (turns) => {
+  open('text', turns)
+  await click([400, 300])
+  await userEvent.keyboard('One two{Enter}three')
+  const { left, right, top, height } = area()?.getBoundingClientRect() ?? new DOMRect()
+  const y = top + height / 4
+  const drag = async (from: Point, to: Point) => {
+    await realInput.mouse('down', from)
+    await realInput.mouse('move', to)
+    await realInput.mouse('up', to)
+    return area()?.value.slice(area()?.selectionStart, area()?.selectionEnd)
+  }
+  expect(await drag([left + 1, y], [right + 40, y])).toBe('One two')
+  await click([right - 1, top + height - 5])
+  expect(await drag([right - 1, y], [left - 40, y])).toBe('One two')
+})
+
 test('others see a new text soon after the last key; the writing goes on, and all of it is one step', async () => {
   open('text')
   await click([400, 300])

@@ -76,8 +76,6 @@ function areaStyle(text: TextRecord): CSSProperties {
     textAlign:
       text.horizontalAlignment === 'Center' ? 'center' : text.horizontalAlignment === 'Right' ? 'right' : 'left',
     caretColor: `${color}${alphaHex(text.strokeOpacity)}`,
-    // Page space is y-up.
-    transform: 'scaleY(-1)',
   }
 }
 
@@ -85,7 +83,12 @@ function areaStyle(text: TextRecord): CSSProperties {
 function areaPlace({ bounds, matrix, scaleX, scaleY }: TextLayout) {
   return {
     box: makeRect(0, 0, rectWidth(bounds) * scaleX, rectHeight(bounds) * scaleY),
-    transform: composeMatrices(scaleMatrix(1 / scaleX, 1 / scaleY), translationMatrix(bounds.left, bounds.top), matrix),
+    transform: composeMatrices(
+      // Page space is y-up.
+      scaleMatrix(1 / scaleX, -1 / scaleY),
+      translationMatrix(bounds.left, bounds.bottom),
+      matrix,
+    ),
   }
 }
 
@@ -233,7 +236,10 @@ export function TextArea({
     wasEmpty.current = isEmpty
   }
   return (
-    <Graphics.ForeignObject {...areaPlace(layout)}>
+    <Graphics.ForeignObject {...areaPlace(layout)} className="group/field">
+      {/* Drags that select words meet this where they leave the field: Chromium and WebKit look for the letters from what
+          lies under the pointer, and pass over all turns between the two. */}
+      <div className="absolute -inset-[9999px] hidden group-active/field:block" />
       <textarea
         ref={area}
         data-text-annotation-input
