@@ -17,7 +17,8 @@ import { type PageTool, type PageToolProps, usePageTool } from './tool-base'
 
 /** Of the letters' size */
 const CLICKED_WIDTH = 6.66
-const LEAST_WIDTH = 0.75
+/** Hands slip as they click, and nobody wants a box for one letter a line. */
+const LEAST_WIDTH = 2.5
 const LINE_HEIGHT = 1.12
 
 /** How far a drag went along the lines, as they are read on a page that may be shown turned */
@@ -46,7 +47,7 @@ function textBoxAt(
   width = CLICKED_WIDTH * fontSize,
 ): Pick<AnnotationRecord, 'bounds' | 'matrix'> {
   const height = lineHeight(fontSize)
-  const side = Math.abs(width) < LEAST_WIDTH * fontSize ? Math.sign(width || 1) * LEAST_WIDTH * fontSize : width
+  const side = Math.abs(width) < LEAST_WIDTH * fontSize ? CLICKED_WIDTH * fontSize : width
   return {
     bounds: rectFromPoints(at, { x: at.x + side, y: at.y + height }),
     matrix: composeMatrices(translationMatrix(0, -height), quarterTurnMatrix(turns, at)),
