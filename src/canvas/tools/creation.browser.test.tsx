@@ -175,6 +175,13 @@ test.each<[ToolId, release: boolean]>([
   expect(guides()).toBe(0)
 })
 
+const quad = rectToQuad(makeRect(90, 690, 150, 710))
+const letter = { ...quad, segments: quadEdges(quad), text: 'a' }
+const ONE_LETTER = {
+  rects: [{ ...letter, lineIndex: 0, level: 0 }],
+  lines: [{ ...letter, startIndex: 0, endIndex: 0 }],
+}
+
 test.each([
   ['marked', 'once they are, in several places, too', 'textHighlight', [185, 100], undefined, ['a', 'a']],
   ['marked', 'once, however often that was tried', 'textHighlight', [203, 102], undefined, ['a']],
@@ -194,13 +201,21 @@ test.each([
   }
   if (then === 'elsewhere') tellPageToolStart()
   else if (then) await userEvent.keyboard(then)
-  const quad = rectToQuad(makeRect(90, 690, 150, 710))
-  const letter = { ...quad, segments: quadEdges(quad), text: 'a' }
-  answer({ rects: [{ ...letter, lineIndex: 0, level: 0 }], lines: [{ ...letter, startIndex: 0, endIndex: 0 }] })
+  answer(ONE_LETTER)
   await wait(50)
   const selected = Object.values(getTextSelect(getState()) ?? {}).flat() as { text: string }[]
   expect([...markups().map(({ content }) => content), ...selected.map(({ text }) => text)]).toEqual(expected)
   expect(getToolsAnnotation()).toBeNull()
+})
+
+test('a slow click marks no letter when the hand slips', async () => {
+  vi.mocked(sdkGetPageText).mockResolvedValue(ONE_LETTER)
+  open('textHighlight', { id: 'sample' } as unknown as DocumentHandle)
+  await drag([FIRST, [202, 100]], { release: false })
+  await wait(150)
+  await realInput.mouse('up', [202, 100])
+  await wait(50)
+  expect(markups()).toEqual([])
 })
 
 test('Escape clears the selection first, and then puts the tool away', async () => {

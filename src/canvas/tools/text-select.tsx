@@ -22,7 +22,7 @@ import {
 import { onPageText } from '../pages/rasters/page-text'
 import type { PlaygroundGestureEvent } from '../viewport/pointer-surface/gesture-events'
 import { useDragAndDrop, useQuickClick } from '../viewport/pointer-surface/playground'
-import { axisDistance } from '../viewport/pointer-surface/pointer-surface'
+import { axisDistance, JITTER } from '../viewport/pointer-surface/pointer-surface'
 import { Creation, useCreation } from './creation'
 import { type PageToolProps, usePageTool } from './tool-base'
 
@@ -179,6 +179,8 @@ export function TextSelect({ isPanTool = false, isMarkupTool = false, ...page }:
       })
     return {
       move(latest: PlaygroundGestureEvent) {
+        // The hand has slipped as it clicked on a mark: a letter on top of it would be marked.
+        if (!at && axisDistance(eventClientPoint(latest.event), eventClientPoint(start.event)) <= JITTER) return
         at = latest
         frames.next(select)
       },
