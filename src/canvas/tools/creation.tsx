@@ -180,13 +180,13 @@ export class MarkupCreation {
     return [after.id]
   }
 
-  /** Takes back what was put there. */
-  readonly takeFromPage = (): void => {
+  /** Takes back what was put there. Nothing of it stays, unless Undo shall bring it back. */
+  readonly takeFromPage = (canUndo = false): void => {
     const { pageId: pageKey } = this.#used.current.page
     const begun = this.#begun && getAnnotation(getState(), pageKey, this.#begun.id)
     this.#begun = null
     if (!begun) return
-    canvasPageAnnotationsDelete(pageKey, begun, { step: begun.id }).catch(reportError)
+    canvasPageAnnotationsDelete(pageKey, begun, canUndo ? undefined : { step: begun.id }).catch(reportError)
   }
 
   /** Answers with the ids under which the markups are stored. */

@@ -105,8 +105,11 @@ export function useNewText({ page, surface, interaction }: PageTool, creation: M
     },
     finish,
     discard() {
-      close()
-      creation.takeFromPage()
+      const written = close()
+      const hasWords = Boolean(written?.content?.trim())
+      // A hand that meant the button beside it gets them back by Undo.
+      if (written && hasWords) creation.putOnPage(written).catch(reportError)
+      creation.takeFromPage(hasWords)
       creation.setCreationNow(null)
     },
   }

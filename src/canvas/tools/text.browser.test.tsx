@@ -142,8 +142,17 @@ test('others see a new text soon after the last key; the writing goes on, and al
   expect([markups(), canUndo(SAMPLE_PAGE)(getState())]).toEqual([[], false])
 })
 
+test('whoever meant to keep a text, and hit the button beside it, gets it back by Undo', async () => {
+  open('text')
+  await click([400, 300])
+  await userEvent.keyboard('Long thoughts')
+  await userEvent.click(find('[aria-label="Text Cancel Gripper"]'))
+  await vi.waitFor(() => expect([markups(), area(), canUndo(SAMPLE_PAGE)(getState())]).toEqual([[], null, true]))
+  await canvasHistoryBookUndo(SAMPLE_PAGE)
+  expect(markups()).toMatchObject([{ content: 'Long thoughts' }])
+})
+
 test.each<[string, () => Promise<unknown>]>([
-  ['cancelled', () => userEvent.click(find('[aria-label="Text Cancel Gripper"]'))],
   ['emptied', () => userEvent.keyboard('{Backspace}{Backspace}{Escape}')],
   [
     'emptied, and its page is closed',
