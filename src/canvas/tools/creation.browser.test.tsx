@@ -16,6 +16,7 @@ import { ToolPanelContext, toolPanels } from '@/ui/kit/annotation-blocks'
 import { find, mount } from '@/ui/kit/mount'
 import { Popover } from '@/ui/kit/popover'
 import { realInput } from '@/ui/kit/real-input'
+import { setCachedPageText } from '../pages/rasters/page-text'
 import { selectCurrentTool, setCurrentTool, setToolProperties } from '../toolbox/current-tool'
 import { getToolsAnnotation } from '../toolbox/edited-annotation'
 import { tellPageToolStart } from '../viewport/tool-events'
@@ -243,4 +244,19 @@ test('a tool that draws leaves nothing selected, whose handles would catch its s
   expect(getPageSelection(getState(), SAMPLE_PAGE)).toHaveLength(1)
   TOOL_COMMANDS.ink.run({ documentKey: SAMPLE_PAGE })
   expect(getPageSelection(getState(), SAMPLE_PAGE) ?? []).toEqual([])
+})
+
+test('the hand selects words also from a little before the first letter', async () => {
+  const quad = rectToQuad(makeRect(90, 690, 150, 710))
+  const letter = { ...quad, segments: quadEdges(quad), text: 'a', lineIndex: 0, level: 0 }
+  setCachedPageText(SAMPLE_PAGE.pageId, { rects: [letter], lines: [{ ...letter, startIndex: 0, endIndex: 0 }] })
+  open('pan')
+  await wait(50)
+  await realInput.mouse('move', [185, 100])
+  // It rests there.
+  await wait(250)
+  await drag([[185, 100], FIRST], { release: false })
+  await vi.waitFor(() => expect(getTextSelect(getState())).toMatchObject({ [SAMPLE_PAGE.pageId]: [{ text: 'a' }] }))
+  await realInput.mouse('up', FIRST)
+  setCachedPageText(SAMPLE_PAGE.pageId, null)
 })

@@ -4,6 +4,7 @@ import { createFrameScheduler } from '@/core/async/frame-scheduler'
 import { eventClientPoint } from '@/core/geometry/event-points'
 import { type Path, pathToString, quadToPath } from '@/core/geometry/path-commands'
 import type { Point } from '@/core/geometry/points'
+import { inflateQuadBy, type Quad } from '@/core/geometry/quads'
 import { useWindowEvent } from '@/core/hooks/effects'
 import { getState } from '@/core/store/access'
 import { isMultiBookDocumentKey } from '@/core/values/document-keys'
@@ -96,18 +97,25 @@ interface TextLinesProps {
   readonly onLeave: () => void
 }
 
-/** All lines of the page as one shape that nobody sees, to tell when the pointer is on text */
+/** In points: who selects a line often begins a little before its first letter. */
+const REACH = 6
+
+const linesToPath = (lines: readonly Quad[]) => pathToString(lines.flatMap((line): Path => quadToPath(line)))
+
+/** All lines of the page as one shape that nobody sees, to tell when the pointer is on text or right beside it */
 function TextLines({ text, isOn, onEnter, onLeave }: TextLinesProps) {
-  const path = useMemo(() => pathToString(text.lines.flatMap((line): Path => quadToPath(line))), [text])
+  const path = useMemo(() => linesToPath(text.lines), [text])
+  const wider = useMemo(() => linesToPath(text.lines.map((line) => inflateQuadBy(line, 0, REACH, 0, REACH))), [text])
   return (
-    <path
-      data-document-text
-      d={path}
+    <g
       fill="transparent"
       style={{ cursor: isOn ? 'text' : undefined }}
       onPointerEnter={onEnter}
       onPointerLeave={onLeave}
-    />
+    >
+      <path d={wider} />
+      <path data-document-text d={path} />
+    </g>
   )
 }
 
