@@ -148,6 +148,15 @@ test('another finger on the pad takes nothing from a stroke that is under way', 
   expect(commit.mock.calls).toEqual([[[60, 150]]])
 })
 
+test('nothing around the page is selected while something is drawn', async () => {
+  open()
+  const isKept = () => !document.body.dispatchEvent(new Event('selectstart', { bubbles: true, cancelable: true }))
+  await realInput.mouse('down', [200, 100])
+  const whilePressed = isKept()
+  await realInput.mouse('up', [200, 100])
+  expect([whilePressed, isKept()]).toEqual([true, false])
+})
+
 test('letting go after a long press is no click', async () => {
   const onLongPress = vi.fn()
   const { click } = open({ onLongPress })

@@ -118,6 +118,9 @@ export class PointerSurface {
     // Before the viewport hears of it, so that a gesture can take the click for itself.
     container.addEventListener('pointerup', this.#onStop, capture)
     container.addEventListener('pointercancel', this.#onPointerCancel, capture)
+    // In WebKit, a drag that leaves the page selects words around it, and the next press would take them along.
+    const selectNothing = (event: Event) => this.dragAndDropInProgress !== false && event.preventDefault()
+    container.addEventListener('selectstart', selectNothing, capture)
     container.addEventListener('drop', (event) => this.drop$.next(event), { signal })
     container.addEventListener('dragenter', (event) => this.dragEnter$.next(event), { signal })
     container.addEventListener('dragleave', (event) => this.dragLeave$.next(event), { signal })
