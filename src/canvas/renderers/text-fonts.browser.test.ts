@@ -64,6 +64,7 @@ it.each([
   'Check this日本語の長い文章 and more',
   'A well-known, three-storey semi-detached house',
   'Really?yes, wait…now – or never—ever: 5–6/7 (50%)!done ‚quote‘',
+  'Türen und/oder Öffnungen/Fenster, Höhe/Öffnung, двери и/или окна',
   ...Object.values(TEXTS),
 ])('breaks a text where the text editor does: %s', (text) => {
   const measure = getTextMeasurement()(16, DEFAULT_FONT_FAMILY)

@@ -6,7 +6,7 @@ import type { ClipboardEvent } from 'react'
 
 const JOINER = '\u200d'
 /** Joiners behind emojis are the user's own. */
-const BREAKS_BEHIND = String.raw`(?:[-?]|(?![\0-\x7f]|\p{Extended_Pictographic})[\p{P}\p{S}])`
+const BREAKS_BEHIND = String.raw`(?:[-/?]|(?![\0-\x7f]|\p{Extended_Pictographic})[\p{P}\p{S}])`
 const BREAKS_BEFORE = String.raw`(?:[—´]|(?![\0-\x7f])\p{Ps})`
 const LETTER = `[^\\s${JOINER}]`
 const JOINTS = new RegExp(`${BREAKS_BEHIND}(?=${LETTER})|${LETTER}(?=${BREAKS_BEFORE})`, 'gu')
