@@ -112,7 +112,7 @@ it('signs out whoever chose to, also on a phone, and asks whoever comes by a for
       redirect: 'manual',
     })
   }
-  expect(await visit('')).not.toContain('<script')
+  expect(await visit('')).not.toContain('submit()')
   expect((await confirm('')).status).toBe(400)
   expect(await cleo('GET', '/api/v1/documents')).toMatchObject({ status: 200 })
   const own = `?id_token_hint=${id_token}&post_logout_redirect_uri=${encodeURIComponent('com-quillory://pdf/')}`

@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
 import { html, raw } from 'hono/html'
 import { SCALE, SHARED_COLORS, THEME_COLORS } from '@/ui/style/token-table'
@@ -30,6 +31,7 @@ input { width: 100%; height: 40px; padding: 0 12px; font: inherit; font-size: 16
 button { width: 100%; height: 40px; margin: 24px 0 16px; font: inherit; font-weight: 600; letter-spacing: 0.01em; color: #fff; background: ${SHARED_COLORS['ink-400']}; border: 0; border-radius: 99px; cursor: pointer }
 button:hover { background: color-mix(in srgb, ${SHARED_COLORS['ink-400']}, #000 14%) }
 button:active { transform: scale(0.96) }
+button:disabled { opacity: 0.5 }
 a { color: inherit; text-underline-offset: 2px }
 [role=alert] { margin: 12px 0 0; color: var(--bad) }
 .names { display: grid; grid-template-columns: 1fr 1fr; gap: 0 12px }
@@ -39,9 +41,17 @@ a { color: inherit; text-underline-offset: 2px }
 .brand { display: flex; align-items: center; gap: 8px; margin-bottom: 24px; font-weight: 600; text-decoration: none }
 `
 
+/** For a moment, nothing seems to happen: whoever presses again would send a form that is over by then. */
+const SCRIPT = `onsubmit = ({ target }) => {
+  const button = target.querySelector('button')
+  button.disabled = true
+  setTimeout(() => { button.disabled = false }, 5000)
+}`
+const SCRIPT_HASH = createHash('sha256').update(SCRIPT).digest('base64')
+
 /** Signing in and out leads back to the page, which may be served elsewhere. */
 export const pageHeaders = (pageOrigins: readonly string[] = []) => ({
-  'Content-Security-Policy': `default-src 'none'; style-src 'unsafe-inline'; font-src 'self'; img-src data:; form-action ${["'self'", 'com-quillory:', ...pageOrigins].join(' ')}; frame-ancestors 'none'; base-uri 'none'`,
+  'Content-Security-Policy': `default-src 'none'; script-src 'sha256-${SCRIPT_HASH}'; style-src 'unsafe-inline'; font-src 'self'; img-src data:; form-action ${["'self'", 'com-quillory:', ...pageOrigins].join(' ')}; frame-ancestors 'none'; base-uri 'none'`,
   'Referrer-Policy': 'no-referrer',
   'Cache-Control': 'no-store',
 })
@@ -75,6 +85,7 @@ export const pageFrame = (title: string, content: Markup) => html`<!doctype html
         </a>
         ${content}
       </main>
+      <script>${raw(SCRIPT)}</script>
     </body>
   </html>`
 

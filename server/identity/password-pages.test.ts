@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { signIn, startTestServer, TEST_PASSWORD } from '../testing/test-server'
 
@@ -44,4 +45,11 @@ it('leads whoever goes back to a sign-in that is over to the application', async
   const visit = (init: RequestInit) => fetch(`${server.url}/identity/sign-in/over`, { redirect: 'manual', ...init })
   const [back, sent] = [await visit({}), await visit({ method: 'POST', body: new URLSearchParams() })]
   expect([back.status, back.headers.get('location'), sent.status]).toEqual([303, '/', 400])
+})
+
+it('lets the browser run what keeps impatient people from sending a form again', async () => {
+  const response = await fetch(`${server.url}/identity/password`)
+  const [, script = ''] = /<script>(onsubmit[^<]+)</.exec(await response.text()) ?? []
+  const hash = createHash('sha256').update(script).digest('base64')
+  expect(response.headers.get('Content-Security-Policy')).toContain(`script-src 'sha256-${hash}'`)
 })
