@@ -286,3 +286,27 @@ test('whoever presses a button twice finds the dialog that it opened', async () 
   expect(find('[role=dialog]').dataset.state).toBe('open')
   expect(document.activeElement?.role).toBe('dialog')
 })
+
+function Report({ send }: { readonly send: () => void }) {
+  const [isOpen, setIsOpen] = useState(true)
+  function onClick() {
+    send()
+    setIsOpen(false)
+  }
+  return (
+    <Dialog.Root open={isOpen}>
+      <Dialog.Content aria-describedby={undefined}>
+        <Dialog.Title>Report</Dialog.Title>
+        <Button onClick={onClick}>Send</Button>
+      </Dialog.Content>
+    </Dialog.Root>
+  )
+}
+
+test('whoever presses a button twice does once what closes its dialog', async () => {
+  const send = vi.fn()
+  mount(<Report send={send} />)
+  const { x, y } = find('button').getBoundingClientRect()
+  for (const _press of [1, 2]) await realInput.click([x + 5, y + 5])
+  expect(send).toHaveBeenCalledOnce()
+})

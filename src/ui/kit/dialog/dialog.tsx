@@ -39,6 +39,8 @@ export const BODY_MOTION = [
   OVERLAY_MOTION,
   'data-[state=open]:zoom-in-98 data-[state=open]:slide-in-from-bottom-[1%]',
   'data-[state=closed]:zoom-out-98 data-[state=closed]:slide-out-to-bottom-[1%]',
+  // The second half of a double click would do all of it again.
+  'data-[state=closed]:!pointer-events-none',
 ]
 export const CENTRED = 'fixed inset-0 m-auto h-fit w-fit z-[1000] flex flex-col min-w-32'
 
