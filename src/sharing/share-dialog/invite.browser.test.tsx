@@ -64,9 +64,9 @@ test('addresses may stand beside names, as in a list that was copied from a mail
   invite.mockResolvedValue([])
   await field.click()
   await userEvent.keyboard('Ada Lovelace <ada@x.example>,')
-  await field.fill('Ben <ben@x.example>; cem@x.example')
+  await field.fill("Ben <ben@x.example>; 'cem.o'neil@x.example'")
   await send.click()
-  const emails = ['ada@x.example', 'ben@x.example', 'cem@x.example']
+  const emails = ['ada@x.example', 'ben@x.example', "cem.o'neil@x.example"]
   expect(invite).toHaveBeenCalledWith({ documentId: 'plan' }, { role: 'collaborator', emails })
 })
 

@@ -21,7 +21,7 @@ const isEmail = (text: string) => /^[^\s@]+@[^\s@]+$/.test(text)
 
 /** Also of a list that was copied from a mail, with the names of the people; none where one of them is wrong. */
 function addressesIn(text: string): readonly string[] {
-  const addresses = text.split(/[\s,;<>"]+/).filter((word) => word.includes('@'))
+  const addresses = text.split(/'?[\s,;<>"]+'?|^'|'$/).filter((word) => word.includes('@'))
   return addresses.every(isEmail) ? uniqueValues(addresses) : []
 }
 
