@@ -1,3 +1,4 @@
+import { User } from 'oidc-client-ts'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { share, upload } from '../../../server/testing/documents'
 import { actAsPage } from '../../../server/testing/page'
@@ -8,7 +9,9 @@ const { stored, leave } = actAsPage(server)
 const { setAuthHooks } = await import('../http-client')
 const { fetchProfile } = await import('../account')
 const { readSession, SESSION_KEY, writeSession } = await import('./stored-session')
-const { getAccessToken, renewSession, sessionLost } = await import('./web-session')
+const { identityClient } = await import('./identity-client')
+const { completeSignInRedirect, getAccessToken, renewSession, sessionLost, startSignInRedirect, takeAuthRedirectData } =
+  await import('./web-session')
 const { readAnonymousCredentials, requestAnonymousSession, setAnonymousCredentials } = await import(
   './anonymous-account'
 )
@@ -99,6 +102,18 @@ test('nobody is signed out because the server is away', async () => {
   await expect(getAccessToken()).rejects.toMatchObject({ code: 'NETWORK' })
   expect(JSON.parse(before ?? '')).toMatchObject({ refresh_token: readSession()?.refresh_token })
   expect(lost).not.toHaveBeenCalled()
+})
+
+test('of several tabs that went to sign in, each comes back to where it was', async () => {
+  const start = vi.spyOn(identityClient, 'signinRedirect').mockResolvedValue()
+  const places = ['/plan', '/lease'].map((pathname) => ({ redirect: { pathname, search: '' } }))
+  for (const redirectData of places) await startSignInRedirect({ redirectData })
+  const comeBack = vi.spyOn(identityClient, 'signinRedirectCallback')
+  for (const [tab, place] of places.entries()) {
+    comeBack.mockResolvedValue(new User({ ...ann.tokens, userState: start.mock.calls[tab]?.[0]?.state } as never))
+    await completeSignInRedirect()
+    expect(takeAuthRedirectData()).toEqual(place)
+  }
 })
 
 test('an anonymous account is opened again by its secret, until the server refuses it', async () => {

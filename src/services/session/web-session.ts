@@ -182,6 +182,7 @@ export async function startSignInRedirect({ noRedirect, redirectData: given, get
   const state = given ?? (noRedirect ? undefined : { redirect: { pathname, search } })
   if (state) redirectData.set(JSON.stringify(state))
   await identityClient.signinRedirect({
+    state,
     ...(getAcrValues && { acr_values: await getAcrValues() }),
     ...(hasSignedOut() && { prompt: 'login' }),
   })
@@ -190,7 +191,9 @@ export async function startSignInRedirect({ noRedirect, redirectData: given, get
 /** On the page to which the identity server sends people back. The next page finds the new session. */
 export async function completeSignInRedirect(): Promise<void> {
   const { identityClient } = await loadIdentityClient()
-  await identityClient.signinRedirectCallback()
+  const { state } = await identityClient.signinRedirectCallback()
+  // Other tabs may have gone to sign in, too.
+  if (state) redirectData.set(JSON.stringify(state))
   signedOut.remove()
 }
 
