@@ -27,6 +27,8 @@ it('lets whoever has the mails choose a new password, once, and ends all session
   expect(await send('', { email: 'nobody@test.example' })).toEqual(known)
   await expect.poll(links).toHaveLength(1)
   const [link = ''] = await links()
+  // Mail programs leave out a hyphen at its end.
+  expect(link).toMatch(/^\/[\da-f]+$/)
   expect(await send(link, { password: 'short' })).toMatchObject({ status: 400 })
   expect(await send(link, { password: `${TEST_PASSWORD}!` })).toMatchObject({ status: 200 })
   expect(await send(link, { password: 'another one of mine' })).toMatchObject({ status: 400 })

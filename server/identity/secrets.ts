@@ -38,7 +38,8 @@ export async function isPassword(
   return expected.length === derived.length && timingSafeEqual(derived, expected)
 }
 
-export const newSecret = (): string => randomBytes(24).toString('base64url')
+/** Links end with it: some mail programs would leave out a "-" there. */
+export const newSecret = (): string => randomBytes(16).toString('hex')
 /** For what is long and random already: nobody can guess it from its hash. */
 export const hashSecret = (secret: string): Buffer => createHash('sha256').update(secret).digest()
 
