@@ -117,9 +117,10 @@ function UserContent({ user }: { readonly user: UserRecord }) {
   )
 }
 
-/** Who is signed in, and the way out; for guests, the way in. A dot tells of a lost network. */
+/** Who is signed in, and the way out; for guests, the way in. A dot tells that nothing of theirs reaches the server. */
 export function AccountMenu({ children }: { readonly children?: ReactNode }) {
   const user = useStoreSelector(getCurrentUser)
+  const hasSession = useStoreSelector(isSignedIn)
   const isOnline = useIsOnline()
   const isGuest = isAnonymousUser(user)
   return (
@@ -128,7 +129,7 @@ export function AccountMenu({ children }: { readonly children?: ReactNode }) {
         <Button size={null} aria-label="User profile" className="size-control shrink-0 justify-center rounded-md">
           <span className="relative">
             <UserAvatar user={user} isAnonymous={isGuest} size={24} />
-            {!isOnline && (
+            {(!isOnline || !(isGuest || hasSession)) && (
               <OnlineDot isOnline={false} className="-top-1 -right-1 box-content border-2 border-back-200" />
             )}
           </span>
