@@ -171,8 +171,10 @@ export const invitationRoutes: Routes = {
     }
   }),
   'POST /api/v1/documents/consumeinvitation/:token': forNamed(async (call) => {
-    const { document_id, token_hash } = await findInvitation(call, call.caller.id)
+    const { document_id, token_hash, created_by } = await findInvitation(call, call.caller.id)
     const documentId = document_id ?? ''
+    // Whoever wrote it only looks where it leads: it is for somebody else.
+    if (created_by === call.caller.id) return { documentId }
     const person = { documentId, userId: call.caller.id }
     await changeDocument(call.db, person, async (db) => {
       const invitation = await db

@@ -85,6 +85,8 @@ it('is asked for, and sent, by addresses that are somebody’s', async () => {
 it('leads whoever has used it to the document again, also from a device where they have to sign in first', async () => {
   const { id } = await upload(ann)
   const token = await invite(ann, id, 'ben@test.example', 'Reader')
+  // Whoever wrote it may have looked where it leads.
+  await ann('POST', `/api/v1/documents/consumeinvitation/${token}`)
   await accept(token)
   const details = await fetch(`${server.url}/api/v1/documents/invitationdetails/${token}`)
   expect([details.status, (await accept(token)).body.documentId]).toEqual([200, id])
