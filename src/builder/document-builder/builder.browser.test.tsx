@@ -59,22 +59,25 @@ const card = (name: string) => page.getByRole('option', { name }).first()
 const cardOf = (name: string) => page.getByRole('option', { name, exact: true })
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 
-function middleOf(name: string): readonly [number, number] {
-  const { x, y, width, height } = cardOf(name).element().getBoundingClientRect()
+/** Of the file at this place in the list */
+const gripOf = (place: string) => page.getByTitle('Drag to move all pages').nth(Number(place) - 1)
+
+function middleOf(name: string, find = cardOf): readonly [number, number] {
+  const { x, y, width, height } = find(name).element().getBoundingClientRect()
   return [x + width / 2, y + height / 2]
 }
 
-async function drag(name: string, onto: string): Promise<void> {
-  const [x, y] = middleOf(name)
+async function drag(name: string, onto: string, find = cardOf): Promise<void> {
+  const [x, y] = middleOf(name, find)
   await realInput.mouse('down', [x, y])
   await realInput.mouse('move', [x + 20, y])
   await expect.poll(() => document.querySelector('[data-dragging-items]')).not.toBeNull()
   // The others move up into the places of those that go along, on a busy machine some frames later.
-  let to = middleOf(onto)
+  let to = middleOf(onto, find)
   for (let isStill = false; !isStill; ) {
     for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame)
     await Promise.allSettled(document.getAnimations().map(({ finished }) => finished))
-    const [x, y] = middleOf(onto)
+    const [x, y] = middleOf(onto, find)
     isStill = x === to[0] && y === to[1]
     to = [x, y]
   }
@@ -128,6 +131,13 @@ test('a folded file moves as a whole, and nothing lands inside of it', async () 
   await expect.poll(places).toEqual([1, 2, 3, 7, 4, 5, 6])
   await drag('a.pdf, pages 1-3', 'b.pdf, pages 1-3')
   await expect.poll(places).toEqual([7, 4, 5, 6, 1, 2, 3])
+})
+
+test('a file that is dragged past others marks no names: the browser would drag these instead of the next file', async () => {
+  await open('merge', file('a.pdf', 1), file('b.pdf', 1), file('c.pdf', 1))
+  await drag('1', '3', gripOf)
+  await expect.poll(places).toEqual([2, 3, 1])
+  expect(`${getSelection()}`).toBe('')
 })
 
 test('a document is split into parts of one length, named after its file', async () => {

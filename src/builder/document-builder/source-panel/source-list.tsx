@@ -40,7 +40,7 @@ function SourceRow({ card, hasColor }: SourceRowProps) {
   if (!page || !source) return null
   const { pageIds, range } = card
   return (
-    <div className="flex size-full items-center gap-2.5 rounded-lg pr-2 in-data-dragged:bg-back-200 in-data-dragged:shadow-md">
+    <div className="flex size-full select-none items-center gap-2.5 rounded-lg pr-2 in-data-dragged:bg-back-200 in-data-dragged:shadow-md">
       <DragReorder.Grip
         title="Drag to move all pages"
         className="grid h-full w-6 shrink-0 place-items-center text-fore-300"
