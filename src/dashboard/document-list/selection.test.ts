@@ -18,6 +18,8 @@ test.each([
   ['Ctrl adds one', toggleSelected(of('1', '1'), '4'), '14', '4'],
   ['Ctrl lets go of one', toggleSelected(of('14', '4'), '4'), '1', null],
   ['Shift goes on from the last one', selectRange(of('2', '2'), '5', SHOWN), '2345', '5'],
+  ['Shift goes upwards, and keeps the order of the list', selectRange(of('15', '5'), '2', SHOWN), '12345', '2'],
+  ['Shift goes further up, and keeps it, too', selectRange(of('645', '4'), '2', SHOWN), '62345', '2'],
   ['Shift on a chosen one takes back', selectRange(of('2345', '5'), '3', SHOWN), '2', '2'],
   ['Shift without a beginning chooses one', selectRange(NO_SELECTION, '3', SHOWN), '3', '3'],
   ['Shift after the beginning was filtered out', selectRange(of('9', '9'), '3', SHOWN), '93', '3'],

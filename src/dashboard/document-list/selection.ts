@@ -33,7 +33,9 @@ export function selectRange({ ids, anchor }: Selection, id: string, shown: reado
   const known = anchor === null ? -1 : shown.indexOf(anchor)
   const from = known < 0 ? to : known
   const range = shown.slice(Math.min(from, to), Math.max(from, to) + 1)
-  if (!ids.has(id)) return { ids: new Set([...ids, ...range]), anchor: id }
+  // Files are merged in this order: also from below to above, a range is as it is shown, and stands where it began.
+  const placed = [...ids].flatMap((chosen) => (chosen === shown[from] ? range : range.includes(chosen) ? [] : chosen))
+  if (!ids.has(id)) return { ids: new Set([...placed, ...range]), anchor: id }
   const next = new Set(ids)
   for (const chosen of range) next.delete(chosen)
   // The next range begins where this one has left chosen documents.
