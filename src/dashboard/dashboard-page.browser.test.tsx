@@ -60,6 +60,11 @@ test('documents are found by title and tag, and stand in the order that is asked
   await expect.poll(titles).toEqual(['Lease', 'Minutes', 'Plan 2', 'Plan 10'])
 })
 
+test('a double click on a section shows it, and doesn’t leave it again', async () => {
+  await page.getByTitle('Temporary').dblClick()
+  await expect.poll(titles).toEqual([])
+})
+
 test('keys choose and open documents; one that is deleted elsewhere is no longer chosen', async () => {
   await rows().nth(0).click()
   await userEvent.keyboard('{Shift>}{ArrowDown}{ArrowDown}{/Shift}')

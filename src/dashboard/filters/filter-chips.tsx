@@ -41,7 +41,9 @@ function FilterChip({ filter, label, icon, isActive, onFilterChange }: ChipProps
       type="button"
       aria-pressed={isActive}
       className={chipLook(isActive)}
-      onClick={() => {
+      onClick={({ detail }) => {
+        // As in the sidebar
+        if (detail === 2) return
         onFilterChange()
         selectDocumentFilterAction(filter)
       }}

@@ -15,7 +15,9 @@ interface FilterProps extends FilterLook {
 /** One condition with its count. Keys choose several tags. */
 export const Filter = memo(function Filter({ filter, onFilterChange, ...look }: FilterProps) {
   const count = useStoreSelector(selectMatchingCount(filter))
-  function choose({ metaKey, ctrlKey, shiftKey }: MouseEvent) {
+  function choose({ detail, metaKey, ctrlKey, shiftKey }: MouseEvent) {
+    // The second half of a double click would switch it off again.
+    if (detail === 2) return
     const choice = isTagFilter(filter) ? { isBatch: metaKey || ctrlKey, isShiftSelect: shiftKey } : {}
     selectDocumentFilterAction(filter, choice)
     onFilterChange()
