@@ -339,6 +339,12 @@ it('what was typed in two lines, over the next label, answers none but its own',
   expect(await read(`BT ${labels} ET`, answer)).toEqual(['Label 700', 'handwriting', 'Label 681'])
 })
 
+it('what was typed beneath its label answers that one, though it touches the next', async () => {
+  const labels = [write(72, 700, 'City'), write(200, 700, 'State'), write(72, 676, 'Country')].join(' ')
+  const answer = '/Annots[<</Subtype/FreeText/Contents(NY)/DA(/F1 12 Tf)/AP<</N 1003 0 R>>/Rect[198 679 278 693]>>]'
+  expect(await read(`BT ${labels.replaceAll('12 Tf', '7 Tf')} ET`, answer)).toEqual(['City\tState', 'NY', 'Country'])
+})
+
 it('fields stay in a row beneath their labels, though they touch those', async () => {
   const places = [72, 200, 300]
   const fields = places.map((x) => `<</Subtype/Widget/FT/Tx/V(${x})/Rect[${x} 684 ${x + 80} 700]>>`)

@@ -87,13 +87,20 @@ const isTitle = (line: Line, { left, top }: ViewRect) =>
 function findQuestion({ box }: Line, lines: readonly Line[], paragraphs: Paragraphs): Line | undefined {
   const upright = lines.filter(({ isUpright }) => isUpright)
   const before = upright.filter((line) => line.box.left < box.left).sort((a, b) => b.box.left - a.box.left)
+  // What was typed beneath its own label may touch the next row of labels.
+  const isLabelled = upright.some(
+    (line) =>
+      Math.abs(box.left - line.box.left) < 2 * line.size &&
+      Math.abs(box.top - line.box.bottom) < line.size &&
+      /\p{L}/u.test(textOf(line)),
+  )
   const question =
     before.find((line) => areLevel(box, line.box)) ??
     // In high cells, answers may stand a little above or beneath their question, but fields touch other rows, too, and
     // what stands right beneath a question touches the next one. Above a line to write on, it is meant for that.
     before.find((line) => {
       const { right, top, bottom } = line.box
-      const isItsOwn = top < box.top || right < box.left + line.size || isToFill(line)
+      const isItsOwn = !isLabelled && (top < box.top || right < box.left + line.size || isToFill(line))
       return isItsOwn && Math.min(bottom, box.bottom) - Math.max(top, box.top) > line.size / (top < box.top ? 3 : 10)
     })
   const explained = question && findEnd(question, lines, paragraphs)
