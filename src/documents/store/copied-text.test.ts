@@ -68,6 +68,11 @@ it.each([
     'Pens\t12\t8.00\nDesk lamps\t34\t6.00\nInk\t5\t7.00\n',
   ],
   [
+    'entries that end below each other, and reach up to their numbers',
+    'Plans of the old house  1  9.00\n            Desk lamps 34  6.00\n          Boxes of ink  5  7.00',
+    'Plans of the old house\t1\t9.00\nDesk lamps\t34\t6.00\nBoxes of ink\t5\t7.00\n',
+  ],
+  [
     'the label of a sum that ends with a number below the pieces',
     'Pens               12  8.00\nLamps of the hall   3  6.00\nChairs              5  7.00\n     Total of floor 2  9.00',
     'Pens\t12\t8.00\nLamps of the hall\t3\t6.00\nChairs\t5\t7.00\nTotal of floor 2\t\t9.00\n',

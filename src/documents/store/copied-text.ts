@@ -208,8 +208,13 @@ function partEntry(
     last && !overlap(other, last) && /\p{L}/u.test(textOf(other)) && Math.abs(other.left - cell.left) < SAME_PLACE
   if (columns.length > 2 || !IS_FIGURE.test(figure) || !/\p{L}.*[^,]$/u.test(entry)) return undefined
   // Entries that are centred start each at another place, the longest ones first. "Total of floor 2" stands at the right.
-  const startsFirst = columns[0] && cell.left - columns[0].left < SAME_PLACE
-  const isCentred = isFirst && startsFirst && !/%$/.test(figure) && !/ [\d.,]+$/.test(entry)
+  const [first] = columns
+  const startsFirst = ({ left }: Cell) => !!first && left - first.left < SAME_PLACE
+  // Where those beside their figures end below each other, so do the others.
+  const beside = rows.flat().filter((other) => first && last && overlap(other, first) && !overlap(other, last))
+  const endBelow = isMost(beside, ({ right }) => !!first && first.right - right < SAME_PLACE)
+  const isPlaced = isFirst && (startsFirst(cell) || (endBelow && !isMost(beside, startsFirst)))
+  const isCentred = isPlaced && !/%$/.test(figure) && !/ [\d.,]+$/.test(entry)
   return rows.flat().some(endsAlike) && (isCentred || rows.flat().some(startsAlike)) ? [entry, figure] : undefined
 }
 
