@@ -9,6 +9,7 @@ import type { PagePoint } from '@/core/geometry/points'
 import { inflateQuadBy, quadAngle, transformQuad } from '@/core/geometry/quads'
 import { Graphics } from '../graphics/graphics'
 import type { ViewportInstance } from '../viewport/viewport-instance'
+import { useAside } from './aside'
 import { CaptionGrippers } from './caption-grippers'
 import { hasText, type PageInteraction } from './gestures/page-interaction'
 import { keepsAspectRatio } from './gripper-transforms'
@@ -46,6 +47,8 @@ interface SelectionFrameProps extends GripperOptions {
   readonly scale: number
   /** Nothing is done to the selection now. */
   readonly isIdle: boolean
+  /** Its buttons are out of the way. */
+  readonly isAside: boolean
   readonly editedTextId: string | null
 }
 
@@ -54,7 +57,7 @@ interface SelectionFrameProps extends GripperOptions {
  * drag then costs the same for one markup and for hundreds.
  */
 const SelectionFrame = memo(function SelectionFrame(props: SelectionFrameProps) {
-  const { interaction, markups, bounds, dimensions, scale, isIdle, editedTextId, ...options } = props
+  const { interaction, markups, bounds, dimensions, scale, isIdle, isAside, editedTextId, ...options } = props
   const { selectedAnnotations, changedSelectedAnnotations, canEdit, isLockedSelection } = markups
   const [first, ...others] = changedSelectedAnnotations
   const only = first && others.length === 0 ? withoutReference(first) : undefined
@@ -74,10 +77,13 @@ const SelectionFrame = memo(function SelectionFrame(props: SelectionFrameProps) 
     () => layoutFrame(frameAround(inflateQuadBy(bounds, ...bounds.offset), scale), dimensions, scale),
     [bounds, dimensions, scale],
   )
+  // The next shape may begin between the arcs of a cloud.
+  const grasp = interaction.isDrawing ? transformQuad(frameAround(bounds, scale), dimensions.matrix) : layout.quad
   return (
     <>
       <SelectionOutline
         quad={layout.quad}
+        grasp={grasp}
         scale={scale}
         isActive={isIdle && !isWriting}
         isHidden={isVerticesOn}
@@ -94,6 +100,7 @@ const SelectionFrame = memo(function SelectionFrame(props: SelectionFrameProps) 
         layout={layout}
         scale={scale}
         isIdle={isIdle}
+        isAside={isAside}
         isVerticesOn={isVerticesOn}
         hasVertexButton={hasVertices && !hasNoFrame}
         toggleVertices={() => setChosen({ for: startsWithVertices, isOn: !isChosen })}
@@ -156,10 +163,13 @@ export function SelectionBox({ interaction, children, ...options }: SelectionBox
   const markups = useFrameMarkups(state.markups)
   const scale = useLiveScale(viewport)
   const isIdle = !transform.isTransforming
+  const isAside = useAside(interaction)
   const count = markups.selectedAnnotations.length
   return (
     <g
       data-selection-box
+      data-measuring={interaction.isMeasuring || undefined}
+      data-drawing={interaction.isDrawing || undefined}
       {...(count > 0 && {
         role: 'group',
         'aria-label': `Selection box for ${count} annotation${count === 1 ? '' : 's'}`,
@@ -173,7 +183,7 @@ export function SelectionBox({ interaction, children, ...options }: SelectionBox
         ) : (
           <SelectionFrame
             {...options}
-            {...{ interaction, markups, dimensions, scale, isIdle, editedTextId }}
+            {...{ interaction, markups, dimensions, scale, isIdle, isAside, editedTextId }}
             bounds={transform.preview.bounds ?? transform.boundsOf(markups.changedSelectedAnnotations)}
           />
         )}

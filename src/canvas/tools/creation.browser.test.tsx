@@ -2,17 +2,18 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import type { AnnotationRecord } from '@/annotations/records'
 import type { ToolId } from '@/annotations/tool-catalogue'
+import { pathToPoints } from '@/core/geometry/polygons'
 import { quadEdges, rectToQuad } from '@/core/geometry/quads'
 import { makeRect } from '@/core/geometry/rectangles'
 import { dispatch, getState } from '@/core/store/access'
 import { setWholeState } from '@/core/store/store'
 import { getPageAnnotationMap } from '@/documents/annotations/collection'
-import { getPageSelection } from '@/documents/annotations/selection'
+import { canvasPageSelectionSet, getPageSelection } from '@/documents/annotations/selection'
 import type { DocumentHandle } from '@/documents/opening/document-handle'
 import { getTextSelect, setTextSelect } from '@/documents/store/viewer-state'
 import { sdkGetPageText, sdkSnapToPagePoints } from '@/documents/worker/pdf-worker-client'
 import type { PageTextResult } from '@/pdf-worker/contract'
-import { ToolPanelContext, toolPanels } from '@/ui/kit/annotation-blocks'
+import { openPopovers } from '@/ui/kit/annotation-blocks'
 import { find, mount } from '@/ui/kit/mount'
 import { Popover } from '@/ui/kit/popover'
 import { realInput } from '@/ui/kit/real-input'
@@ -63,29 +64,47 @@ async function drag(
 
 const FIRST: Point = [200, 100]
 
-test('beside the panel of its properties, a tool draws at once; a click only closes that', async () => {
+async function openPopover() {
+  mount(
+    <Popover.Root defaultOpen>
+      <Popover.Content>Thickness</Popover.Content>
+    </Popover.Root>,
+  )
+  await vi.waitFor(() => expect(openPopovers.isBlocked()).toBe(true))
+  // The primitives listen a moment later.
+  await wait(20)
+}
+
+test('beside an open popover, a tool draws at once; a click only closes that', async () => {
   open('rectangle')
-  const openPanel = async () => {
-    mount(
-      <ToolPanelContext value>
-        <Popover.Root defaultOpen>
-          <Popover.Content>Thickness</Popover.Content>
-        </Popover.Root>
-      </ToolPanelContext>,
-    )
-    await vi.waitFor(() => expect(toolPanels.isBlocked()).toBe(true))
-    // The primitives listen a moment later.
-    await wait(20)
-  }
   for (const [path, count] of [
     [[FIRST], 0],
     [[FIRST, [300, 200]], 1],
   ] as const) {
-    await openPanel()
+    await openPopover()
     await drag(path)
-    await vi.waitFor(() => expect(toolPanels.isBlocked()).toBe(false))
+    await vi.waitFor(() => expect(openPopovers.isBlocked()).toBe(false))
     expect(markups()).toHaveLength(count)
   }
+})
+
+test.each<ToolId>(['text', 'area'])('a click beside it begins a new %s', async (toolId) => {
+  open(toolId)
+  await openPopover()
+  await drag([FIRST])
+  expect([openPopovers.isBlocked(), getToolsAnnotation()]).toMatchObject([false, { type: toolId }])
+})
+
+test('the next shape may begin close beside the last one, which stays as it was', async () => {
+  open('rectangle')
+  await drag([FIRST, [290, 122]])
+  await vi.waitFor(() => expect(getPageSelection(getState(), SAMPLE_PAGE)).toHaveLength(1))
+  const [first] = markups()
+  await drag([
+    [200, 128],
+    [290, 150],
+  ])
+  expect(markups()).toEqual([first, expect.objectContaining({ type: 'rectangle' })])
 })
 
 test.each<[string, ToolId, Point, 'shift'[], object[]]>([
@@ -209,6 +228,19 @@ test.each([
   expect(getToolsAnnotation()).toBeNull()
 })
 
+test('a new mark leaves nothing selected, on another page either: what is written next isn’t meant for that', async () => {
+  vi.mocked(sdkGetPageText).mockResolvedValue(ONE_LETTER)
+  open('textHighlight', { id: 'sample' } as unknown as DocumentHandle)
+  const otherPage = { ...SAMPLE_PAGE, pageId: 'other-page', page: 2 }
+  canvasPageSelectionSet(otherPage, ['mark'])
+  await drag([[185, 100], FIRST], { release: false })
+  // Less would be a click.
+  await wait(150)
+  await realInput.mouse('up', FIRST)
+  await vi.waitFor(() => expect(markups()).toHaveLength(1))
+  expect(getPageSelection(getState(), otherPage) ?? []).toEqual([])
+})
+
 test('a slow click marks no letter when the hand slips', async () => {
   vi.mocked(sdkGetPageText).mockResolvedValue(ONE_LETTER)
   open('textHighlight', { id: 'sample' } as unknown as DocumentHandle)
@@ -259,4 +291,48 @@ test('the hand selects words also from a little before the first letter', async 
   await vi.waitFor(() => expect(getTextSelect(getState())).toMatchObject({ [SAMPLE_PAGE.pageId]: [{ text: 'a' }] }))
   await realInput.mouse('up', FIRST)
   setCachedPageText(SAMPLE_PAGE.pageId, null)
+})
+
+test('lengths are measured end to end; an end that is moved a little, or back, is corrected', async () => {
+  open('length')
+  const row: readonly Point[] = [200, 280, 360, 440].map((x) => [x, 300])
+  const lengths = () =>
+    markups().map(({ geometry = [] }) => {
+      const [a, b] = pathToPoints(geometry)
+      return Math.round(Math.abs((a?.x ?? 0) - (b?.x ?? 0)))
+    })
+  for (const [index, to] of row.slice(1).entries()) {
+    await drag([row[index] ?? to, [to[0] - 20, to[1]], to])
+    await vi.waitFor(() => expect(getPageSelection(getState(), SAMPLE_PAGE)).toEqual([markups().at(-1)?.id]))
+  }
+  expect(lengths()).toEqual([80, 80, 80])
+  await drag([
+    [440, 300],
+    [445, 300],
+    [455, 300],
+  ])
+  await vi.waitFor(() => expect(lengths()).toEqual([80, 80, 95]))
+  await drag([
+    [455, 300],
+    [420, 300],
+    [400, 300],
+  ])
+  await vi.waitFor(() => expect(lengths()).toEqual([80, 80, 40]))
+})
+
+test('the buttons beside what was just drawn come when the pointer rests there, and go when it rests elsewhere', async () => {
+  open('rectangle')
+  const rest: Point = [290, 200]
+  await drag([FIRST, rest])
+  const isSeen = () => find('[aria-label="Rotate Gripper"]').ariaHidden === 'false'
+  await vi.waitFor(() => expect(getPageSelection(getState(), SAMPLE_PAGE)).toHaveLength(1))
+  expect(isSeen()).toBe(false)
+  await vi.waitFor(() => expect(isSeen()).toBe(true))
+  for (const [at, isThere] of [
+    [[500, 500], false],
+    [[250, 150], true],
+  ] as const) {
+    await realInput.mouse('move', at)
+    await vi.waitFor(() => expect(isSeen()).toBe(isThere))
+  }
 })

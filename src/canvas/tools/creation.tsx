@@ -17,7 +17,6 @@ import type { PageKey } from '@/core/values/document-keys'
 import { newId } from '@/core/values/ids'
 import { toArray } from '@/core/values/lists'
 import { getAnnotation, nextZOrder } from '@/documents/annotations/collection'
-import { canvasPageSelectionSet } from '@/documents/annotations/selection'
 import { hasWorkInHand } from '@/documents/annotations/unfinished-work'
 import { findDetailScale } from '@/documents/store/page-drawings'
 import { getPageScale, getPendingOrDefaultScale, resolveScale } from '@/documents/store/page-scales'
@@ -124,7 +123,7 @@ export class MarkupCreation {
     const { interaction } = this.#used.current
     if (isSnapResult(drawn)) {
       // The guides are those of the new markup now.
-      if (interaction.state.markups.selection.length > 0) interaction.clearSelection()
+      interaction.clearSelection()
       drawn.promise?.then((refined) => {
         if (refined && this.#latest === drawn) setToolsAnnotation(refined)
       })
@@ -195,10 +194,11 @@ export class MarkupCreation {
     { pageKey = this.#used.current.page.pageId, noSelect, isWritten = false }: SaveOptions = {},
   ): Promise<readonly string[]> => {
     abortContentSnapping()
-    const { page, tool } = this.#used.current
+    const { page, tool, interaction } = this.#used.current
     const annotations = toArray(snapValueOf(drawn))
     page.onUsed?.(tool, { annotations, pageKey })
     countUse(tool)
+    if (noSelect) interaction.clearSelection()
     const ids = await this.#save(annotations, pageKey, isWritten)
     if (ids.length === 0) return ids
     const { canSelect = true } = page
@@ -206,7 +206,7 @@ export class MarkupCreation {
       const next = getToolsAnnotation()
       // It may have taken a while, and the user may be at something else by now.
       const isBusy = hasWorkInHand() || document.querySelector('[data-text-annotation-input]') !== null
-      if (!isBusy && (!next || isOnPage(next, pageKey))) canvasPageSelectionSet(pageKey, ids)
+      if (!isBusy && (!next || isOnPage(next, pageKey))) interaction.selectDrawn(pageKey, ids)
     }
     if (canSelect && !noSelect) {
       if (isWritten) setTimeout(select)

@@ -79,6 +79,51 @@ test.each<[string, ToolId, Point[], string, number]>([
   expect(markups()).toEqual([])
 })
 
+const box = (x: number, y: number, width: number, height: number): Point[] => [
+  [x, y],
+  [x + width, y],
+  [x + width, y + height],
+  [x, y + height],
+]
+
+test.each<[ToolId, string, Point[]]>([
+  ['polygon', 'at a corner of', box(450, 200, 150, 120)],
+  ['area', 'at a corner of', box(450, 200, 150, 120)],
+  ['area', 'right beside', box(300, 330, 150, 90)],
+  ['area', 'within', box(330, 220, 90, 30)],
+])('the next %s may begin %s the last one', async (toolId, _, corners) => {
+  open(toolId)
+  await click(A, B, C, D, A)
+  await vi.waitFor(() => expect(markups()).toHaveLength(1))
+  // The second half of a double click would only have ended the last one.
+  await wait(300)
+  await click(...corners)
+  await userEvent.keyboard('{Enter}')
+  const counts = () => markups().map(({ geometry = [] }) => pathToPoints(geometry).length)
+  await vi.waitFor(() => expect(counts()).toEqual([4, 4]))
+})
+
+test('areas are dragged side by side', async () => {
+  open('area')
+  await drag(A, C)
+  await drag([454, 200], [600, 320])
+  await vi.waitFor(() => expect(markups()).toHaveLength(2))
+})
+
+test('a corner that is moved a little begins no area', async () => {
+  open('area')
+  await click(A, B, C, D, A)
+  await vi.waitFor(() => expect(markups()).toHaveLength(1))
+  const [before] = markups()
+  await wait(300)
+  await realInput.mouse('move', C)
+  await realInput.mouse('down', C)
+  await realInput.mouse('move', [C[0] + 5, C[1]])
+  await realInput.mouse('up', [C[0] + 5, C[1]])
+  await vi.waitFor(() => expect(markups()).not.toEqual([before]))
+  expect(vertices()).toBe(0)
+})
+
 test.each<[ToolId, string]>([
   ['polygon', 'rectangle'],
   ['area', 'rectangleArea'],

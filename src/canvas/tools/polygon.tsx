@@ -109,7 +109,9 @@ class GrowingShape {
   }
 
   readonly click = (at: PointerPoint): void => {
-    const { interaction } = this.#used.current
+    const { surface, interaction } = this.#used.current
+    // The press has moved a corner of the last one.
+    if (surface.dragAndDropBeyondThreshold) return
     if (this.points.length === 0) interaction.clearSelection()
     this.#set(snapPolylinePoints(interaction, [...this.points, at]))
     interaction.transform.setSnapping(null)

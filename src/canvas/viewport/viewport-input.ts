@@ -11,7 +11,7 @@ import { hasExactModifiers, type ModifierShortcut, matchesShortcut } from '@/cor
 import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
 import { isTextEntryTarget } from '@/core/keyboard/streams'
 import { hasEventMark, isKeyUsed, markEvent } from '@/core/messaging/event-marks'
-import { annotationBlocks, toolPanels } from '@/ui/kit/annotation-blocks'
+import { annotationBlocks, openPopovers } from '@/ui/kit/annotation-blocks'
 import { isDialogFocused, isDialogOpen } from '@/ui/kit/dialog/dialog-focus'
 import { AxisLock, type AxisLockOptions, DRAG_SNAP_OPTIONS, WHEEL_SNAP_OPTIONS } from './axis-lock'
 import { leaveFields } from './canvas-focus'
@@ -256,11 +256,13 @@ export class ViewportInput {
   readonly #onPress = (event: PointerEvent) => {
     leaveFields()
     this.#stopGliding()
+    const closesPopover = event.button === 0 && openPopovers.isBlocked()
+    const closesOther = event.button === 0 && annotationBlocks.isBlocked()
     // The pages are gliding back from beside the panel that this press has closed.
-    if (event.button === 0 && annotationBlocks.isBlocked()) keepFromPages(event)
+    if (closesOther || (closesPopover && !isDrawing(event))) keepFromPages(event)
     // Pages still make room for the toolbar of the tool with which somebody begins to draw.
     else this.#viewport.stopAnimation()
-    if (event.button === 0 && toolPanels.isBlocked()) markEvent(event, 'toolPanelClosed')
+    if (closesPopover) markEvent(event, 'popoverClosed')
     if (event.pointerType !== 'touch') return
     // The first finger: whatever is still known of others is out of date.
     if (event.isPrimary) this.#touches.clear()
@@ -321,6 +323,10 @@ export class ViewportInput {
     this.#glide.add(pan.x + rest.x, pan.y + rest.y)
   }
 }
+
+/** The tool in hand draws on the page that was pressed. */
+const isDrawing = ({ target }: Event) =>
+  target instanceof Element && Boolean(target.closest('[data-playground]')?.querySelector('[data-drawing]'))
 
 /** It closes what is open beside the pages, and only that hears of it. */
 function keepFromPages(press: PointerEvent): void {

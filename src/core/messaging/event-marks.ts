@@ -3,8 +3,8 @@ type EventMark =
   | 'dragAndDropPrevented'
   /** Something on a page has taken this click. */
   | 'viewportClickPrevented'
-  /** This press has closed the panel of the tool in hand, which draws at once; a click has done enough. */
-  | 'toolPanelClosed'
+  /** This press has closed a popover, and begins what the tool in hand draws; a click selects nothing. */
+  | 'popoverClosed'
   /** This key has done something else than moving the view. */
   | 'preventViewportScroll'
   /** A page takes what is dragged. */

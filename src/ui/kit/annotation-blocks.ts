@@ -1,4 +1,4 @@
-import { createContext, useEffect, useId, useState } from 'react'
+import { useEffect, useId, useState } from 'react'
 import { createBlockerSet, useBlocker } from '@/core/hooks/blockers'
 
 /**
@@ -7,11 +7,8 @@ import { createBlockerSet, useBlocker } from '@/core/hooks/blockers'
  */
 export const annotationBlocks = createBlockerSet()
 
-/** Windows that say how the tool in hand draws hold a key here instead: a stroke closes them, and is drawn. */
-export const toolPanels = createBlockerSet()
-
-/** Around what such a window may open from, or have in it */
-export const ToolPanelContext = createContext(false)
+/** Popovers hold a key here instead: where the tool in hand draws, the press that closes them begins the next markup. */
+export const openPopovers = createBlockerSet()
 
 export const useAnnotationBlock = (isActive: boolean): void => useBlocker(useId(), isActive, annotationBlocks)
 

@@ -15,7 +15,7 @@ import { useMergedRefs } from '@/core/hooks/refs'
 import { useControllableState } from '@/core/hooks/state'
 import { cx } from '../style/class-names'
 import type { ThemeName } from '../style/style-values'
-import { ToolPanelContext, toolPanels, useClosingPress } from './annotation-blocks'
+import { openPopovers, useClosingPress } from './annotation-blocks'
 import { useAppRoot } from './app-root'
 import { Button } from './button/button'
 import { leaveEscapeToEditors } from './dialog/escape'
@@ -27,8 +27,7 @@ interface PopoverRootProps extends ComponentProps<typeof Primitive.Root> {
 }
 
 function PopoverRoot({ isHidden, ...rest }: PopoverRootProps) {
-  const blocks = use(ToolPanelContext) ? toolPanels : undefined
-  return <Primitive.Root {...rest} onOpenChange={useClosingPress(rest, isHidden, blocks)} />
+  return <Primitive.Root {...rest} onOpenChange={useClosingPress(rest, isHidden, openPopovers)} />
 }
 
 export interface PopoverContentProps extends ComponentProps<typeof Primitive.Content> {

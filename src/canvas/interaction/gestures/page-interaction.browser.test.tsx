@@ -11,7 +11,7 @@ import { setUserLocalSetting } from '@/core/user/current-user'
 import { getPageAnnotationMap, setPageAnnotations } from '@/documents/annotations/collection'
 import { canvasHistoryBookUndo, getDocumentHistory } from '@/documents/annotations/history'
 import { getPageSelection, setPageSelection } from '@/documents/annotations/selection'
-import { annotationBlocks } from '@/ui/kit/annotation-blocks'
+import { openPopovers } from '@/ui/kit/annotation-blocks'
 import { find, mount } from '@/ui/kit/mount'
 import { Popover } from '@/ui/kit/popover'
 import { realInput } from '@/ui/kit/real-input'
@@ -206,11 +206,11 @@ test.each([
       <Popover.Content>100%</Popover.Content>
     </Popover.Root>,
   )
-  await vi.waitFor(() => expect(annotationBlocks.isBlocked()).toBe(true))
+  await vi.waitFor(() => expect(openPopovers.isBlocked()).toBe(true))
   // The primitives listen a moment later.
   await wait(20)
   await press()
-  await vi.waitFor(() => expect(annotationBlocks.isBlocked()).toBe(false))
+  await vi.waitFor(() => expect(openPopovers.isBlocked()).toBe(false))
   expect([markups(), selected()]).toEqual([before, ['a']])
   await click([500, 500])
   await expectSelected([])

@@ -1,8 +1,9 @@
 import { flushSync } from 'react-dom'
-import { isTextType, kindOf } from '@/annotations/kinds'
+import { isMeasurementType, isTextType, kindOf } from '@/annotations/kinds'
 import type { PageDimensions } from '@/annotations/page-dimensions'
 import { type AnnotationRecord, flattenIfReference, getAnnotationType, unwrapReference } from '@/annotations/records'
 import type { ToolSettings } from '@/annotations/tool-styles'
+import { TOOL_TRAITS } from '@/annotations/tool-traits'
 import { reportError } from '@/core/diagnostics/crash-reporting'
 import { eventClientPoint } from '@/core/geometry/event-points'
 import type { ClientPoint, PagePoint } from '@/core/geometry/points'
@@ -12,10 +13,11 @@ import { getState } from '@/core/store/access'
 import { registerUiValue, uiSet } from '@/core/store/ui-state'
 import type { PageKey } from '@/core/values/document-keys'
 import {
+  canvasBookSelectionClear,
   canvasBookSelectionClearAll,
-  canvasPageSelectionClear,
   canvasPageSelectionSet,
   getHighlights,
+  hasAnySelection,
 } from '@/documents/annotations/selection'
 import type { DocumentHandle } from '@/documents/opening/document-handle'
 import { openHyperlinkDestination, parseHyperlinkUrl } from '@/documents/store/page-links'
@@ -24,6 +26,7 @@ import type { PlaygroundGestureEvent } from '../../viewport/pointer-surface/gest
 import { type DragGesture, followClick, followDrag } from '../../viewport/pointer-surface/gestures'
 import { JITTER, type PointerSurface } from '../../viewport/pointer-surface/pointer-surface'
 import type { ViewportInstance } from '../../viewport/viewport-instance'
+import { putAside } from '../aside'
 import type { CaptionMove } from '../caption-drags'
 import type { PointerPoint } from '../gripper-transforms'
 import { withGroupMembers } from '../group-rules'
@@ -38,6 +41,7 @@ import {
   isAskedByKey,
   isOnDocumentText,
 } from './context-menu'
+import { DOUBLE_CLICK_TIME, dragHandle, leaveClick } from './handle-presses'
 import { findMarkupsAt, operationFor, type SelectionOperation, selectionTypeIsLasso } from './selecting'
 
 type Annotations = readonly AnnotationRecord[]
@@ -102,8 +106,6 @@ export interface CaptionPress {
   readonly selects?: boolean
 }
 
-const DOUBLE_CLICK_TIME = 300
-
 const {
   alternateSnapKeyModifiers: copyModifiers,
   tapeSelectClickModifiers,
@@ -120,6 +122,8 @@ export class PageInteraction {
   readonly transform: SelectionTransform
   readonly #state: { readonly current: InteractionState }
   #lastClickTime = Number.NEGATIVE_INFINITY
+  /** Selected since it was drawn, and not because somebody chose it */
+  lastDrawn: string | undefined
 
   constructor(surface: PointerSurface, transform: SelectionTransform, state: { readonly current: InteractionState }) {
     this.surface = surface
@@ -148,6 +152,9 @@ export class PageInteraction {
   selectAtPoints(points: readonly PointerPoint[] | null | undefined, options: SelectOptions = {}): Ids | undefined {
     const last = points?.at(-1)
     if (!points || !last) return undefined
+    // Whoever chooses it, too, wants to work on it.
+    this.lastDrawn = undefined
+    putAside(null)
     const { pageId, markups } = this.state
     const ids = this.find(points, options)
     const [id, ...others] = ids
@@ -181,8 +188,17 @@ export class PageInteraction {
     })
   }
 
+  /** Also what is selected on another page: nothing that is done to the next markup may happen to that. */
   clearSelection(): void {
-    canvasPageSelectionClear(this.state.pageId)
+    if (hasAnySelection(getState())) canvasBookSelectionClear(this.state.pageId)
+  }
+
+  /** What was just drawn can be named, coloured and corrected at once. The next one may begin close beside it. */
+  selectDrawn(pageKey: PageKey, ids: Ids): void {
+    const [id] = ids
+    canvasPageSelectionSet(pageKey, ids)
+    this.lastDrawn = id
+    if (this.isDrawing) putAside(id)
   }
 
   // ---- opening ----
@@ -238,6 +254,19 @@ export class PageInteraction {
     return canEdit && canTransformAll(selectedAnnotations, kind)
   }
 
+  /**
+   * A press begins the next markup. It often lies close beside the last one, which is still selected, and gives way. Other
+   * tools place what was chosen in their panel, or have a library there.
+   */
+  get isDrawing(): boolean {
+    return TOOL_TRAITS[this.state.tool.name].panel === 'preview'
+  }
+
+  /** Rooms are a wall apart, or lie within each other: of the last one, only handles that are seen take the mouse. */
+  get isMeasuring(): boolean {
+    return isMeasurementType(this.state.tool.type)
+  }
+
   /** A press on the frame moves the selection; with Alt, copies of it. With Shift, it is left to the tool. */
   readonly pressFrame = (press: PointerEvent): boolean => {
     if (press.button !== 0 || press.shiftKey) return false
@@ -253,7 +282,12 @@ export class PageInteraction {
     const noBounds = name !== 'translate'
     const atCenter = new MouseEvent('pointerdown', { clientX: center.x, clientY: center.y })
     const initialPoint = this.surface.mapEvent(atCenter, noBounds)
-    this.#drag(press, () => this.transform.drag(name, initialPoint), noBounds)
+    const begin = () => this.transform.drag(name, initialPoint)
+    if (name === 'translate' || name === 'rotate') return void this.#drag(press, begin, noBounds)
+    this.surface.onPointerDown(press, () => {
+      dragHandle(this, press, center, begin, { noBounds })
+      if (this.isMeasuring) leaveClick(this, press)
+    })
   }
 
   /** Drags a vertex, or with Alt removes it by a click. */
@@ -262,14 +296,16 @@ export class PageInteraction {
     points: readonly PagePoint[],
     index: number,
     press: PointerEvent,
+    center: ClientPoint,
   ): void => {
     this.surface.onPointerDown(press, () => {
-      followDrag(this.surface, press, (at) => this.transform.dragVertex(annotation, points, index, at), {
-        minDelta: JITTER,
-      })
+      // A finger that sets a corner of the next shape there is never quite still.
+      const minDelta = this.isDrawing && press.pointerType === 'touch' ? 2 * JITTER : JITTER
+      dragHandle(this, press, center, (at) => this.transform.dragVertex(annotation, points, index, at), { minDelta })
       followClick(this.surface, press, (at) => {
         if (hasModifiers(at, copyModifiers)) this.transform.removeVertex(annotation, points, index)
       })
+      leaveClick(this, press)
     })
   }
 
@@ -283,7 +319,8 @@ export class PageInteraction {
       followDrag(this.surface, press, (at) => this.transform.dragCaption(move, annotation, at, segmentIndex), {
         minDelta: JITTER,
       })
-      if (selects) followClick(this.surface, press, (at) => this.clickSelect(at))
+      if (selects && this.isDrawing) leaveClick(this, press)
+      else if (selects) followClick(this.surface, press, (at) => this.clickSelect(at))
     })
   }
 

@@ -1,15 +1,17 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { getUserSetting } from '@/account/settings'
 import { useDocumentEvent, useEventListener, useWindowEvent } from '@/core/hooks/effects'
 import { useLatestRef } from '@/core/hooks/values'
-import { markEvent } from '@/core/messaging/event-marks'
+import { hasEventMark, markEvent } from '@/core/messaging/event-marks'
 import { useStoreSelector } from '@/core/store/access'
 import { selectUiValue } from '@/core/store/ui-state'
 import { canvasPageSelectionSetFromAnnotations } from '@/documents/annotations/selection'
 import { canvasPageAnnotationsPaste, canvasPageAnnotationsReplace } from '@/sync/annotation-intents/page-intents'
 import type { CursorGlyph } from '../../graphics/cursors'
-import { useQuickClick, useStream } from '../../viewport/pointer-surface/playground'
+import type { PlaygroundGestureEvent } from '../../viewport/pointer-surface/gesture-events'
+import { followClick } from '../../viewport/pointer-surface/gestures'
+import { useStream } from '../../viewport/pointer-surface/playground'
 import type { PointerSurface } from '../../viewport/pointer-surface/pointer-surface'
 import { useViewport } from '../../viewport/viewport-context'
 import { useMarkupKeys } from '../context-menu/markup-keys'
@@ -109,17 +111,12 @@ export function useClickSelect(
   { withTextEdit = false, noSilence = false }: ClickSelectOptions = {},
 ): void {
   const { surface } = interaction
-  // By the time of the release, the text that was being written is finished.
-  const wasWriting = useRef(false)
-  useStream(surface.start$, () => {
-    wasWriting.current = interaction.state.editedTextId !== null
+  useStream(surface.start$, (press) => {
+    // The click that closes a popover selects nothing.
+    if (hasEventMark(press, 'popoverClosed')) return
+    // By the time of the release, the text that was being written is finished.
+    const options = { withTextEdit: withTextEdit || interaction.state.editedTextId !== null }
+    const select = (at: PlaygroundGestureEvent) => afterThisClick(() => interaction.clickSelect(at, options))
+    followClick(surface, press, select, { button: 'left', noSilence })
   })
-  useQuickClick(
-    surface,
-    (at) => {
-      const options = { withTextEdit: withTextEdit || wasWriting.current }
-      afterThisClick(() => interaction.clickSelect(at, options))
-    },
-    { button: 'left', noSilence },
-  )
 }

@@ -141,6 +141,7 @@ export function Gripper({
           width={hitWidth}
           height={hitHeight}
           fill="transparent"
+          className="pointer-fine:in-data-drawing:pointer-events-none"
           transform={`translate(${touchOffset.x} ${touchOffset.y}) rotate(${along ? degrees(along) : 0})`}
         />
       </g>

@@ -26,6 +26,8 @@ interface GrippersProps extends GripperOptions {
   readonly scale: number
   /** Nothing is done to the selection now. */
   readonly isIdle: boolean
+  /** Its buttons are out of the way. */
+  readonly isAside: boolean
   /** Its vertices can be dragged, and the button that switches to them makes sense. */
   readonly hasVertexButton: boolean
   readonly isVerticesOn: boolean
@@ -35,7 +37,7 @@ interface GrippersProps extends GripperOptions {
 const UNLOCK_SIZE = 26
 
 export function Grippers(props: GrippersProps) {
-  const { interaction, layout, scale, isIdle, isVerticesOn, ...options } = props
+  const { interaction, layout, scale, isIdle, isAside, isVerticesOn, ...options } = props
   const { markups, pageId, dimensions, editedTextId } = interaction.state
   const { selectedAnnotations, changedSelectedAnnotations, isLockedSelection, canEdit } = markups
   const [isTypingAngle, setIsTypingAngle] = useState(false)
@@ -97,7 +99,7 @@ export function Grippers(props: GrippersProps) {
         isInactive={!canScale || isVerticesOn || !isIdle || isWriting}
         onPress={interaction.pressGripper}
       />
-      <Satellites buttons={buttons} layout={layout} scale={scale} />
+      <Satellites buttons={buttons} layout={layout} scale={scale} isAside={isAside} />
       <Gripper
         label="Unlock Gripper"
         point={layout.upperLeft}

@@ -35,10 +35,12 @@ interface SatellitesProps {
   readonly buttons: readonly SatelliteButton[]
   readonly layout: FrameLayout
   readonly scale: number
+  /** They are out of the way. */
+  readonly isAside?: boolean
 }
 
 /** In a row beyond the lowest side of the frame, upright however it is turned */
-export function Satellites({ buttons, layout, scale }: SatellitesProps) {
+export function Satellites({ buttons, layout, scale, isAside = false }: SatellitesProps) {
   const { point, outward, along } = layout.row
   const active = buttons.filter(({ isActive }) => isActive)
   const offsets = satelliteOffsets(active.length)
@@ -59,7 +61,7 @@ export function Satellites({ buttons, layout, scale }: SatellitesProps) {
         }}
         width={SATELLITE_SIZE}
         touchSize={1.5 * SATELLITE_SIZE}
-        isInactive={!isActive || isCovered}
+        isInactive={!isActive || isCovered || isAside}
         isFading
         onPress={onPress}
         onRelease={onRelease}

@@ -10,6 +10,8 @@ const REACH = 8
 
 interface SelectionOutlineProps {
   readonly quad: Quad<'display'>
+  /** What it is moved by */
+  readonly grasp: Quad<'display'>
   readonly scale: number
   /** Nothing is done to the selection now. */
   readonly isActive: boolean
@@ -22,17 +24,16 @@ interface SelectionOutlineProps {
 
 /** The frame of the selection. It is seen by its line and moved by all that it surrounds. */
 export function SelectionOutline(props: SelectionOutlineProps) {
-  const { quad, scale, isActive, isHidden, isLocked, isLink, canMove, onPress } = props
+  const { quad, grasp, scale, isActive, isHidden, isLocked, isLink, canMove, onPress } = props
   // With Shift, the press isn't meant for the selection.
   const [isShiftHeld] = useKeyHeld('Shift')
   const cursor = isLink ? 'pointer' : canMove ? 'move' : 'default'
   const width = (isLocked ? 3 : 2) / scale
-  const points = toPolygonPoints(quadToPoints(quad))
   return (
     <>
       <polygon
         data-selection-outline
-        points={points}
+        points={toPolygonPoints(quadToPoints(quad))}
         fill="none"
         stroke={isLocked ? LOCKED_SELECTION_COLOR : GESTURE_STROKE_COLOR}
         strokeWidth={width}
@@ -42,12 +43,13 @@ export function SelectionOutline(props: SelectionOutlineProps) {
         pointerEvents="none"
       />
       <polygon
-        points={points}
+        points={toPolygonPoints(quadToPoints(grasp))}
         fill="transparent"
         stroke="transparent"
         strokeWidth={(2 * REACH) / scale}
         strokeLinejoin="round"
         pointerEvents={isActive ? 'all' : 'none'}
+        className="pointer-fine:in-data-drawing:stroke-0 in-data-measuring:pointer-events-none"
         style={{ cursor: isShiftHeld ? undefined : cursor }}
         onPointerDown={(event) => {
           if (onPress(event.nativeEvent)) event.stopPropagation()

@@ -55,7 +55,7 @@ export function followDrag(
   let last: PlaygroundGestureEvent | undefined
   // By the times of the events: a busy page hears of a mere flick later than it took.
   const isBeyondThreshold = ({ timeStamp }: PointerEvent) => {
-    if (travelled <= JITTER && hasEventMark(press, 'toolPanelClosed')) return false
+    if (travelled <= JITTER && hasEventMark(press, 'popoverClosed')) return false
     return minDelta ? travelled > minDelta : timeStamp - press.timeStamp > minDeltaTime
   }
 
@@ -115,10 +115,8 @@ export function followClick(
   if (press.button === MIDDLE_BUTTON || isTextEntryTarget(press)) return
   if ((button === 'right' && !isRight) || (button === 'left' && press.button !== 0)) return
   if (!noSilence) markEvent(press, 'dragAndDropPrevented')
-  // The click that closes a menu or panel does nothing else.
-  const hasClosed =
-    hasEventMark(press, 'toolPanelClosed') ||
-    (button !== 'right' && document.querySelector(CONTEXT_MENU_SELECTOR) !== null)
+  // The click that closes a menu does nothing else.
+  const hadMenu = button !== 'right' && document.querySelector(CONTEXT_MENU_SELECTOR) !== null
   const start = mouseClientPoint(press)
   const forget = () => {
     for (const subscription of subscriptions) subscription.unsubscribe()
@@ -131,7 +129,7 @@ export function followClick(
     surface.stop$.subscribe((event) => {
       if (event.pointerId !== press.pointerId) return
       forget()
-      if (hasClosed || !surface.isClick) return
+      if (hadMenu || !surface.isClick) return
       markEvent(event, 'viewportClickPrevented')
       onClick(surface.mapMouse(event))
     }),

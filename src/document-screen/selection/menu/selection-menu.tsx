@@ -1,5 +1,6 @@
 import { type KeyboardEvent, type ReactNode, type RefObject, useEffect, useMemo, useRef } from 'react'
 import { createPortal } from 'react-dom'
+import { isPutAside } from '@/canvas/interaction/aside'
 import { hearTrackpadPinches } from '@/canvas/viewport/trackpad-pinch'
 import { useViewport } from '@/canvas/viewport/viewport-context'
 import type { ViewportInstance } from '@/canvas/viewport/viewport-instance'
@@ -76,12 +77,13 @@ function MenuOfSelection({
 
   const bar = useRef<HTMLDivElement>(null)
   const isFloating = isShown && !isDocked && layer !== null
+  const isAside = useStoreSelector(isPutAside(data.annotations[0]?.id))
   const side = useMenuPosition({
     bar,
     viewport,
     annotations: data.annotations,
     page: data.page,
-    isEnabled: isFloating,
+    isEnabled: isFloating && !isAside,
   })
   useWheelBelow(bar, viewport, isFloating)
 

@@ -51,7 +51,6 @@ export function ToolEditorPopover({
   return (
     <ToolMenuContainer
       {...state}
-      toolId={toolId}
       onClose={() => setIsOpen(false)}
       side={side}
       anchor={anchor}

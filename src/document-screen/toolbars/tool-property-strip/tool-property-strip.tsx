@@ -6,7 +6,6 @@ import { isVisibleColor } from '@/core/values/colors'
 import { COLORED_PARTS } from '@/sync/style-edits'
 import { ColoredIcon } from '@/ui/icons/colored-icon'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
-import { ToolPanelContext } from '@/ui/kit/annotation-blocks'
 import { IconButton } from '@/ui/kit/button/icon-button'
 import { useSeenColor } from '@/ui/kit/seen-color'
 import { swatchBackground } from '@/ui/kit/swatches'
@@ -177,14 +176,12 @@ export function ToolPropertyStrip({ tool, hasWidths }: StripProps) {
           onChange={setChosen}
         />
       )}
-      <ToolPanelContext value>
-        <ColorPresets
-          key={part}
-          toolId={tool.id}
-          part={part}
-          withNone={part === 'fill' ? parts.length > 1 : part === 'outline' && tool.name === 'text'}
-        />
-      </ToolPanelContext>
+      <ColorPresets
+        key={part}
+        toolId={tool.id}
+        part={part}
+        withNone={part === 'fill' ? parts.length > 1 : part === 'outline' && tool.name === 'text'}
+      />
       {part === 'link' ? <LinkLook /> : <Width tool={tool} hasWidths={hasWidths} />}
     </PropertySourceProvider>
   )

@@ -50,7 +50,6 @@ export function FavoriteMenuView({ documentKey, toolbarId, bar, side, menu, setM
     <ToolMenuContainer
       isOpen={menu !== null}
       isHidden={rest.isHidden}
-      toolId={menu?.view === 'toolEditor' ? menu.toolId : undefined}
       takesFocus={menu?.view === 'toolPicker'}
       onClose={() => setMenu(null)}
       side={side}

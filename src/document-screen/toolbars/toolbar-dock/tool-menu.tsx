@@ -1,10 +1,5 @@
 import type { ReactNode, RefObject } from 'react'
-import { TOOL_TRAITS } from '@/annotations/tool-traits'
-import { selectCurrentToolRecord } from '@/canvas/toolbox/current-tool'
 import { useBreakpoint } from '@/core/platform/screen-breakpoints'
-import { useStoreSelector } from '@/core/store/access'
-import type { RootState } from '@/core/store/root-state'
-import { ToolPanelContext } from '@/ui/kit/annotation-blocks'
 import { Dialog } from '@/ui/kit/dialog/dialog'
 import { Popover } from '@/ui/kit/popover'
 import { cx } from '@/ui/style/class-names'
@@ -20,8 +15,6 @@ interface ToolMenuContainerProps {
   readonly anchor: RefObject<HTMLElement | null>
   /** Open, but out of the way: the user picks something on the pages. */
   readonly isHidden: boolean
-  /** Whose properties it shows */
-  readonly toolId?: string | undefined
   /** It begins with a field to write in. */
   readonly takesFocus?: boolean
   readonly className: string
@@ -34,17 +27,10 @@ const isOnToolbar = ({ target }: Event) => target instanceof Element && target.c
 /** What the menu has asked in a dialog belongs to it. */
 const isAnswering = () => document.querySelector('[data-overlay]') !== null
 
-/** Of tools that show what they will draw. Others place what was chosen in their panel, or have a library there. */
-function isDrawnWith(state: RootState, toolId: string): boolean {
-  const tool = selectCurrentToolRecord(state)
-  return tool?.id === toolId && TOOL_TRAITS[tool.name].panel === 'preview'
-}
-
 /** What a toolbar opens beside itself; on small screens, a sheet at the lower edge */
 export function ToolMenuContainer({
   isOpen,
   isHidden,
-  toolId,
   takesFocus = false,
   onClose,
   side,
@@ -53,7 +39,6 @@ export function ToolMenuContainer({
   children,
 }: ToolMenuContainerProps) {
   const isLarge = useBreakpoint('lg')
-  const isOfToolInHand = useStoreSelector((state) => toolId !== undefined && isDrawnWith(state, toolId))
   const bounds = useMenuBounds(isOpen && isLarge)
   const closeWhen = (isStillOpen: boolean) => !isStillOpen && onClose()
   if (!isLarge) {
@@ -75,27 +60,25 @@ export function ToolMenuContainer({
     )
   }
   return (
-    <ToolPanelContext value={isOfToolInHand}>
-      <Popover.Root open={isOpen} isHidden={isHidden} onOpenChange={closeWhen}>
-        <Popover.Anchor virtualRef={anchor as RefObject<HTMLElement>} />
-        <Popover.Content
-          side={side}
-          sideOffset={10}
-          {...bounds}
-          aria-label="Tool Menu"
-          className={cx(className, isHidden && 'hidden')}
-          onOpenAutoFocus={(event) => {
-            // Whoever came by the pointer goes on drawing, and the keys belong to the page.
-            if (!takesFocus && document.activeElement === document.body) event.preventDefault()
-          }}
-          onEscapeKeyDown={() => requestAnimationFrame(() => anchor.current?.focus())}
-          onInteractOutside={(event) =>
-            (isOnToolbar(event.detail.originalEvent) || isAnswering()) && event.preventDefault()
-          }
-        >
-          {children}
-        </Popover.Content>
-      </Popover.Root>
-    </ToolPanelContext>
+    <Popover.Root open={isOpen} isHidden={isHidden} onOpenChange={closeWhen}>
+      <Popover.Anchor virtualRef={anchor as RefObject<HTMLElement>} />
+      <Popover.Content
+        side={side}
+        sideOffset={10}
+        {...bounds}
+        aria-label="Tool Menu"
+        className={cx(className, isHidden && 'hidden')}
+        onOpenAutoFocus={(event) => {
+          // Whoever came by the pointer goes on drawing, and the keys belong to the page.
+          if (!takesFocus && document.activeElement === document.body) event.preventDefault()
+        }}
+        onEscapeKeyDown={() => requestAnimationFrame(() => anchor.current?.focus())}
+        onInteractOutside={(event) =>
+          (isOnToolbar(event.detail.originalEvent) || isAnswering()) && event.preventDefault()
+        }
+      >
+        {children}
+      </Popover.Content>
+    </Popover.Root>
   )
 }

@@ -1,0 +1,90 @@
+import { useEffect } from 'react'
+import { mouseClientPoint } from '@/core/geometry/event-points'
+import { inflateRect, rectContainsPoint, unionRectList } from '@/core/geometry/rectangles'
+import { getState, useStoreSelector } from '@/core/store/access'
+import type { RootState } from '@/core/store/root-state'
+import { registerUiValue, selectUiValue, uiSet } from '@/core/store/ui-state'
+import { annotationBlocks, openPopovers } from '@/ui/kit/annotation-blocks'
+import { axisDistance, JITTER } from '../viewport/pointer-surface/pointer-surface'
+import type { PageInteraction } from './gestures/page-interaction'
+
+declare module '@/core/store/ui-state' {
+  interface UiState {
+    /** The selected markup whose bar and buttons are out of the way */
+    canvasAsideSelection?: string | null
+  }
+}
+
+registerUiValue('canvasAsideSelection', null, { persist: false, reach: 'window' })
+
+const selectAside = selectUiValue('canvasAsideSelection')
+
+/** Whether the bar and the buttons of a selection are out of the way, by its first markup */
+export const isPutAside =
+  (id: string | undefined) =>
+  (state: RootState): boolean =>
+    id !== undefined && selectAside(state) === id
+
+/** The selection of this markup gives way, or none does. */
+export function putAside(id: string | null | undefined): void {
+  if ((id ?? null) !== (selectAside(getState()) ?? null)) uiSet('canvasAsideSelection', id ?? null)
+}
+
+/** Whoever draws one thing after the other has begun the next one by then. */
+const AFTER_DRAWING_MS = 1000
+const REST_MS = 300
+
+/** Screen pixels around the frame, and around all that stands beside it */
+const REACH = 12
+const FRAME = '[data-selection-outline]'
+const SURROUNDINGS = `${FRAME}, [data-selection-box] [data-gripper], [data-selection-menu="insitu"]`
+
+/** At the selection, or on the way to what stands beside it */
+function isPointedAt(event: MouseEvent, parts: string): boolean {
+  if (openPopovers.isBlocked() || annotationBlocks.isBlocked()) return true
+  const areas = [...document.querySelectorAll(parts)].map((part) => part.getBoundingClientRect())
+  return rectContainsPoint(inflateRect(unionRectList(areas), REACH), mouseClientPoint(event))
+}
+
+/**
+ * The bar and the buttons beside a selection float over what lies next to it, where the next markup often begins. While the
+ * tool in hand draws, they are there when the pointer rests at the selection, and gone when it rests elsewhere.
+ */
+export function useAside({ isDrawing, state, surface }: PageInteraction): boolean {
+  const [id] = state.markups.selection
+  useEffect(() => {
+    if (!isDrawing || id === undefined) return
+    const isAside = () => isPutAside(id)(getState())
+    let timer: ReturnType<typeof setTimeout> | undefined
+    const look = (delay: number, event?: MouseEvent) => {
+      clearTimeout(timer)
+      timer = setTimeout(() => {
+        const isMeant = !event || isPointedAt(event, isAside() ? FRAME : SURROUNDINGS)
+        putAside(isMeant ? null : id)
+      }, delay)
+    }
+    const follow = (event: MouseEvent) => {
+      const { lastUpEvent } = surface
+      // The hand that has just drawn it is never quite still.
+      const isStill = lastUpEvent && axisDistance(mouseClientPoint(lastUpEvent), mouseClientPoint(event)) <= JITTER
+      if (!isStill || !isAside()) look(REST_MS, event)
+    }
+    if (isAside()) look(AFTER_DRAWING_MS)
+    const end = new AbortController()
+    const options = { capture: true, signal: end.signal }
+    document.addEventListener('pointermove', follow, options)
+    document.addEventListener('wheel', follow, options)
+    // By the keys
+    document.addEventListener(
+      'focusin',
+      ({ target }) => target instanceof Element && target.closest('[data-selection-menu]') && putAside(null),
+      options,
+    )
+    return () => {
+      end.abort()
+      clearTimeout(timer)
+      if (isAside()) putAside(null)
+    }
+  }, [isDrawing, id, surface])
+  return useStoreSelector(isPutAside(id))
+}

@@ -1,0 +1,59 @@
+import { eventClientPoint } from '@/core/geometry/event-points'
+import type { ClientPoint } from '@/core/geometry/points'
+import { quadContainsPoint } from '@/core/geometry/quads'
+import { hasModifiers } from '@/core/keyboard/keys'
+import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
+import type { PlaygroundGestureEvent } from '../../viewport/pointer-surface/gesture-events'
+import { type DragGesture, type DragOptions, followDrag } from '../../viewport/pointer-surface/gestures'
+import { axisDistance } from '../../viewport/pointer-surface/pointer-surface'
+import { frameAround } from '../grippers/frame-layout'
+import type { PageInteraction } from './page-interaction'
+
+export const DOUBLE_CLICK_TIME = 300
+
+/** Screen pixels along either axis: so far a correction leads, and so far from its middle a handle is what was meant. */
+const CORRECTION = 24
+const HANDLE_REACH = 8
+
+/** Measured by one drag, so the next one may be dragged from there, too */
+const DRAGGED_TYPES: ReadonlySet<string | undefined> = new Set(['length', 'rectangleArea'])
+
+/**
+ * Lengths are measured end to end, and rooms from a corner that they share; fingers begin the next shape beside a handle.
+ * Of what was just drawn, such a press corrects by a little, or inwards. A drag that leads away draws the next one.
+ */
+export function dragHandle(
+  { state, surface, transform, isDrawing, isMeasuring, lastDrawn }: PageInteraction,
+  press: PointerEvent,
+  center: ClientPoint,
+  begin: (at: PlaygroundGestureEvent) => DragGesture,
+  options: DragOptions,
+): void {
+  const { selectedAnnotations } = state.markups
+  const [last] = selectedAnnotations
+  const isBeside = axisDistance(eventClientPoint(press), center) > HANDLE_REACH
+  const isSharedPoint = isMeasuring && DRAGGED_TYPES.has(last?.type)
+  const givesWay = isDrawing && last?.id === lastDrawn && (isBeside || isSharedPoint)
+  const frame = frameAround(transform.boundsOf(selectedAnnotations), state.viewport?.getScale() || 1)
+  const leadsAway = (at: PlaygroundGestureEvent) =>
+    axisDistance(eventClientPoint(at.event), eventClientPoint(press)) > CORRECTION && !quadContainsPoint(frame, at)
+  const correct = (start: PlaygroundGestureEvent): DragGesture => {
+    const correction = begin(start)
+    const move = (at: PlaygroundGestureEvent) => {
+      if (!leadsAway(at)) return correction.move?.(at)
+      surface.interrupt$.next('taken')
+      surface.start$.next(press)
+      surface.replayMove()
+    }
+    return { ...correction, move }
+  }
+  followDrag(surface, press, givesWay ? correct : begin, options)
+}
+
+/** A click on a handle of the last markup may set the first corner of the next one. */
+export function leaveClick({ surface, isDrawing }: PageInteraction, press: PointerEvent): void {
+  if (!isDrawing || hasModifiers(press, keyboardShortcuts.alternateSnapKeyModifiers)) return
+  // The second half of a double click has only ended this one.
+  const { timeStamp = 0 } = surface.lastUpEvent ?? {}
+  if (press.timeStamp - timeStamp > DOUBLE_CLICK_TIME) surface.start$.next(press)
+}
