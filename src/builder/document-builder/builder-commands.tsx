@@ -32,8 +32,10 @@ const RotateBack = () => <QlIcon icon={ICON_DEFINITIONS.rotate} width={16} class
 
 const rotate =
   (quarterTurns: 1 | -1): PagesCommand['run'] =>
-  ({ builder: { documentId }, ids }) =>
-    changePagesWithHistory(documentId, { type: 'rotatePages', ids, quarterTurns })
+  ({ builder: { documentId, selection }, ids }) => {
+    selection.serve(ids)
+    return changePagesWithHistory(documentId, { type: 'rotatePages', ids, quarterTurns })
+  }
 
 export const BUILDER_COMMANDS = {
   undo: {
@@ -74,6 +76,7 @@ export const BUILDER_COMMANDS = {
     icon: ICON_DEFINITIONS.copy,
     shortcuts: [BUILDER_SHORTCUTS.duplicate],
     async run({ builder, ids }) {
+      builder.selection.serve(ids)
       builder.setExpanded.addAll(await duplicatePagesWithHistory(builder.documentId, ids, builder.expanded))
     },
   },

@@ -6,6 +6,7 @@ import { type SetSetter, setSetter, useSetState } from '@/core/hooks/state'
 import { useLatestRef } from '@/core/hooks/values'
 import { dispatch, getState, useStoreSelector } from '@/core/store/access'
 import { selectUserLocalSetting, setUserLocalSetting } from '@/core/user/current-user'
+import { uniqueValues } from '@/core/values/lists'
 import { pluralize } from '@/core/values/text'
 import { getDocumentPageIds, getDocumentPages } from '@/documents/store/pages-slice'
 import { announce } from '@/ui/toasts/announce'
@@ -32,12 +33,19 @@ const RANGE_HINTS: Readonly<Record<RangeSelection, string>> = {
 }
 const RANGE_SELECTION = 'RANGE_SELECTION'
 
+/** Those that were held when a page was pressed */
+export type PressKeys = Partial<Readonly<Record<'shiftKey' | 'ctrlKey' | 'metaKey', boolean>>>
+
 interface PageSelection {
   readonly ids: Ids
   readonly setIds: SetSetter<string>
   readonly startRange: () => void
   /** The pages of a card were pressed. */
-  readonly press: (pageIds: readonly string[], isRange: boolean) => void
+  readonly press: (pageIds: readonly string[], keys: PressKeys) => void
+  /** Whoever acts on a card means what is selected, too, unless that has served and the card is another one. */
+  readonly withSelected: (pageIds: readonly string[]) => readonly string[]
+  /** Something is done with these pages. If they are selected, all that are have served: the next page is chosen alone. */
+  readonly serve: (pageIds: readonly string[]) => void
 }
 
 const stillThere = (chosen: Ids, pageIds: readonly string[]): Ids => {
@@ -45,21 +53,27 @@ const stillThere = (chosen: Ids, pageIds: readonly string[]): Ids => {
   return [...chosen].every((id) => present.has(id)) ? chosen : new Set([...chosen].filter((id) => present.has(id)))
 }
 
-function usePageSelection(pageIds: readonly string[]): PageSelection {
+function usePageSelection(pageIds: readonly string[], mode: QuickTool): PageSelection {
   const [chosen, setIds] = useSetState<string>()
   const [range, setRange] = useState<RangeSelection>()
   const ids = useMemo(() => stillThere(chosen, pageIds), [chosen, pageIds])
+  // Whatever changes the selection makes a new set, which hasn't served yet.
+  const [served, setServed] = useState<Ids>()
+  // Pages that are to be extracted only serve then, whatever is done with them before.
+  const hasServed = mode !== 'extract' && served === chosen
+  const hasAny = (some: readonly string[]) => some.some((id) => ids.has(id))
   useEffect(() => {
     if (!range) return
     messageInfo(RANGE_HINTS[range], { messageId: RANGE_SELECTION, timeout: 'none' })
     return () => forgetMessage(RANGE_SELECTION)
   }, [range])
 
-  const press = useStableCallback((pressed: readonly string[], isRange: boolean) => {
+  const press = useStableCallback((pressed: readonly string[], { shiftKey, ctrlKey, metaKey }: PressKeys) => {
     const [first = ''] = pressed
-    if (!isRange && !range) {
+    if (!shiftKey && !range) {
+      if (hasServed && !ctrlKey && !metaKey) setIds(new Set(pressed))
       // A card of which only some pages are selected gets them all.
-      if (pressed.every((id) => ids.has(id))) setIds.removeAll(pressed)
+      else if (pressed.every((id) => ids.has(id))) setIds.removeAll(pressed)
       else setIds.addAll(pressed)
       return
     }
@@ -75,7 +89,17 @@ function usePageSelection(pageIds: readonly string[]): PageSelection {
     else setIds.addAll(between)
     setRange(undefined)
   })
-  const [actions] = useState(() => ({ setIds, press, startRange: () => setRange('first') }))
+  const startRange = useStableCallback(() => {
+    if (hasServed) setIds.clear()
+    setRange('first')
+  })
+  const withSelected = useStableCallback((some: readonly string[]) =>
+    hasServed && !hasAny(some) ? some : uniqueValues([...some, ...ids]),
+  )
+  const serve = useStableCallback((some: readonly string[]) => {
+    if (hasAny(some)) setServed(chosen)
+  })
+  const [actions] = useState(() => ({ setIds, press, startRange, withSelected, serve }))
   return useMemo(() => ({ ids, ...actions }), [ids, actions])
 }
 
@@ -143,7 +167,7 @@ export function useBuilderState({ documentId, mode }: BuilderOptions) {
   const pageIds = useStoreSelector(getDocumentPageIds(documentId))
   const ranges = useMemo(() => groupPagesIntoRanges(pages), [pages])
   const [expanded, setExpanded] = useSetState<string>()
-  const selection = usePageSelection(pageIds)
+  const selection = usePageSelection(pageIds, mode)
   const { splits: keptSplits } = useStoreSelector(selectBuilderView)
   const splits = useMemo(() => stillThere(new Set(keptSplits), pageIds), [keptSplits, pageIds])
   const stacks = useMemo(

@@ -96,6 +96,9 @@ test('what is selected goes along with any page that is dragged, and comes back 
   await expect.poll(places).toEqual([3, 4, 6, 1, 2, 5])
   await userEvent.keyboard('{Control>}z{/Control}')
   await expect.poll(places).toEqual([1, 2, 3, 4, 5, 6])
+  // Only once: the next page that is dragged is meant alone.
+  await drag('a.pdf, page 3', 'a.pdf, page 6')
+  await expect.poll(places).toEqual([1, 2, 4, 5, 6, 3])
 })
 
 test('a finger that swipes instead of taking a page along stays here', async () => {
@@ -115,6 +118,39 @@ test('keys choose pages, also after the press of a button', async () => {
   await expect.poll(places).toEqual([1, 0, 3])
   await userEvent.keyboard('{Control>}a{/Control}{Delete}')
   await expect.poll(places).toEqual([])
+})
+
+test('what was done with some pages is not done with them again when the next ones are chosen', async () => {
+  await open('rotate', file('a.pdf', 5))
+  await button('Expand all').click()
+  const turns = () => ids().map((id) => getPageById(id)(getState())?.dimensions?.turns)
+  // The first button turns what is selected; each page has one of its own in its middle.
+  const rotate = button('Rotate clockwise')
+  const press = (number: number, ...modifiers: 'Control'[]) =>
+    cardOf(`a.pdf, page ${number}`).click({ position: { x: 20, y: 20 }, modifiers })
+  await press(1)
+  await rotate.first().click()
+  await press(2)
+  await rotate.first().click()
+  await rotate.first().click()
+  await expect.poll(turns).toEqual([1, 2, 0, 0, 0])
+  await press(2)
+  await userEvent.keyboard('{Control>}{ArrowRight}{/Control}')
+  await expect.poll(turns).toEqual([1, 3, 0, 0, 0])
+  await rotate.nth(4).click()
+  await expect.poll(turns).toEqual([1, 3, 0, 1, 0])
+  await press(1, 'Control')
+  await rotate.first().click()
+  await expect.poll(turns).toEqual([2, 0, 0, 1, 0])
+})
+
+test('pages that are to be extracted can be turned between two choices', async () => {
+  await open('extract', file('a.pdf', 3))
+  await button('Expand all').click()
+  await cardOf('a.pdf, page 1').click()
+  await button('Rotate clockwise').click()
+  await cardOf('a.pdf, page 2').click()
+  await expect.element(button('2 selected')).toBeVisible()
 })
 
 test('a double click deletes one file, and not the one that takes its place', async () => {

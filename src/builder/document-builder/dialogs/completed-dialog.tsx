@@ -62,7 +62,7 @@ interface CompletedDialogProps {
 
 /** What was made, and what the user may want to do with it next. The last choice is the first offer of next time. */
 export function CompletedDialog({ output, onClose }: CompletedDialogProps) {
-  const { documentId, mode } = useBuilder()
+  const { documentId, mode, selection } = useBuilder()
   const title = useStoreSelector(getBuilderTitle(documentId, mode))
   const stored = useStoreSelector(selectUserLocalSetting(SETTING))
   const preferred = OFFERED.find((name) => name === stored) ?? 'download'
@@ -77,7 +77,7 @@ export function CompletedDialog({ output, onClose }: CompletedDialogProps) {
     setIsBusy(true)
     try {
       await FOLLOW_UPS[name].run(output, title)
-      if (usedPages.length === 0) return
+      if (usedPages.length === 0) return selection.serve([...selection.ids])
       await endDocument(documentId, usedPages)
       onClose()
     } catch (failure) {

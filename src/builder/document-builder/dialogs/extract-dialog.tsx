@@ -13,7 +13,6 @@ import { useGridLayout } from '../page-grid/grid-layout'
 import { movedPageIds } from '../page-history'
 import { cardsOf, groupPagesIntoRanges } from '../page-ranges'
 
-const NOTHING: ReadonlySet<string> = new Set()
 const COLUMN_WIDTH = 150
 
 interface ExtractDialogProps {
@@ -49,7 +48,6 @@ export function ExtractDialog({ onExtract, onClose }: ExtractDialogProps) {
           {isMeasured && (
             <CardGrid
               cards={cards}
-              selected={NOTHING}
               onMove={(ids, before) => setOrder((current) => movedPageIds(current, new Set(ids), before))}
               columns={columns}
               cellWidth={width}

@@ -4,7 +4,7 @@ import type { Point } from '@/core/geometry/points'
 import { DragReorder } from '@/ui/kit/drag/drag-reorder'
 import { VirtualizedContainer, type VirtualListHandle } from '@/ui/kit/list/virtualized-list'
 import type { PageCard } from '../page-ranges'
-import { type FlownCard, type MovePages, usePageDrag } from './page-drag'
+import { type DragOptions, type FlownCard, usePageDrag } from './page-drag'
 
 const SLIDE = { duration: 150, easing: 'ease-out' } as const
 
@@ -69,10 +69,7 @@ export interface CardGridHandle {
   readonly reveal: (index: number) => void
 }
 
-interface CardGridProps {
-  readonly cards: readonly PageCard[]
-  readonly selected: ReadonlySet<string>
-  readonly onMove: MovePages
+interface CardGridProps extends DragOptions {
   readonly columns: number
   readonly cellWidth: number
   readonly cellHeight: number

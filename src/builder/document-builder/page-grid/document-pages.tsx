@@ -2,12 +2,11 @@ import { type KeyboardEvent, type MouseEvent, useMemo, useRef, useState } from '
 import { type MenuPlace, PointMenu } from '@/canvas/interaction/context-menu/point-menu'
 import { useStableCallback } from '@/core/hooks/callbacks'
 import { useStoreSelector } from '@/core/store/access'
-import { uniqueValues } from '@/core/values/lists'
 import { getDocumentPages } from '@/documents/store/pages-slice'
 import { CommandItems } from '@/ui/commands/command-menu'
 import { useListWalk } from '@/ui/kit/list/use-list-walk'
 import { BUILDER_COMMANDS, type ChosenPages } from '../builder-commands'
-import { useBuilder } from '../builder-state'
+import { type PressKeys, useBuilder } from '../builder-state'
 import { ModeAction } from '../page-card/mode-action'
 import { findCardSize, PageCardView } from '../page-card/page-card'
 import { SideControl } from '../page-card/side-control'
@@ -42,7 +41,7 @@ interface DocumentPagesProps {
 function useCardWalk(columns: number, move: (ids: readonly string[], before: string | null) => unknown) {
   const { cards, selection } = useBuilder()
   const grid = useRef<CardGridHandle>(null)
-  const press = (index: number, isRange: boolean) => selection.press(cards[index]?.pageIds ?? [], isRange)
+  const press = (index: number, keys: PressKeys = {}) => selection.press(cards[index]?.pageIds ?? [], keys)
 
   function moveByKey(index: number, step: number): void {
     const card = cards[index]
@@ -60,7 +59,7 @@ function useCardWalk(columns: number, move: (ids: readonly string[], before: str
     }
     const step = steps[event.key]
     if (event.altKey && step) moveByKey(index, step)
-    else if (event.key === ' ' && event.shiftKey) press(index, true)
+    else if (event.key === ' ' && event.shiftKey) press(index, event)
     else return false
     return true
   }
@@ -68,8 +67,8 @@ function useCardWalk(columns: number, move: (ids: readonly string[], before: str
     count: cards.length,
     columns,
     reveal: (index) => grid.current?.reveal(index),
-    press: (index) => press(index, false),
-    click: (index, { shiftKey }) => press(index, shiftKey),
+    press,
+    click: press,
     onKey: handleKey,
   })
   return { grid, walk }
@@ -83,8 +82,10 @@ export function DocumentPages({ columnWidth, hasColor, hasAddControl, onScrolled
   const pages = useStoreSelector(getDocumentPages(documentId))
   const size = useMemo(() => findCardSize(width, pages), [width, pages])
   const [menu, setMenu] = useState<(MenuPlace & { readonly card: PageCard }) | null>(null)
-  const move = (ids: readonly string[], before: string | null) =>
-    changePagesWithHistory(documentId, { type: 'movePages', ids, before })
+  const move = (ids: readonly string[], before: string | null) => {
+    selection.serve(ids)
+    return changePagesWithHistory(documentId, { type: 'movePages', ids, before })
+  }
   const { grid, walk } = useCardWalk(columns, move)
 
   const expand = useStableCallback(({ range, isExpanded }: PageCard) => {
@@ -92,11 +93,7 @@ export function DocumentPages({ columnWidth, hasColor, hasAddControl, onScrolled
     else setExpanded.addAll(range.pageIds)
   })
 
-  /** Whoever asks about one card of several that are selected means them all. */
-  const withSelection = (card: PageCard): ChosenPages => ({
-    builder,
-    ids: uniqueValues([...card.pageIds, ...selection.ids]),
-  })
+  const withSelection = ({ pageIds }: PageCard): ChosenPages => ({ builder, ids: selection.withSelected(pageIds) })
 
   function onContextMenu(event: MouseEvent<HTMLDivElement>) {
     event.preventDefault()
@@ -117,7 +114,7 @@ export function DocumentPages({ columnWidth, hasColor, hasAddControl, onScrolled
         <CardGrid
           _ref={grid}
           cards={cards}
-          selected={selection.ids}
+          withSelected={selection.withSelected}
           onMove={move}
           columns={columns}
           cellWidth={width}

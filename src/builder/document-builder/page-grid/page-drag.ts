@@ -24,12 +24,12 @@ interface PageDrag {
 }
 
 /** Puts pages in front of another one, or at the end. */
-export type MovePages = (pageIds: readonly string[], before: string | null) => unknown
+type MovePages = (pageIds: readonly string[], before: string | null) => unknown
 
-interface DragOptions {
+export interface DragOptions {
   readonly cards: readonly PageCard[]
-  /** They go along with any card that is dragged. */
-  readonly selected: ReadonlySet<string>
+  /** The pages of a dragged card with those that go along */
+  readonly withSelected?: (pageIds: readonly string[]) => readonly string[]
   readonly onMove: MovePages
 }
 
@@ -48,15 +48,15 @@ function findNext({ order, heldId, moving }: PageDrag, byId: ReadonlyMap<string,
 }
 
 /** The cards as the user drags them. Pages never end up inside a folded range, for cards move past each other only. */
-export function usePageDrag({ cards, selected, onMove }: DragOptions) {
+export function usePageDrag({ cards, withSelected = (pageIds) => pageIds, onMove }: DragOptions) {
   const [drag, setDrag] = useState<PageDrag | null>(null)
   const byId = useMemo(() => new Map(cards.map((card) => [card.id, card])), [cards])
-  const latest = useLatestRef({ cards, selected, onMove, drag, byId })
+  const latest = useLatestRef({ cards, withSelected, onMove, drag, byId })
   const [handlers] = useState(
     (): ReorderHandlers<string> => ({
       onDrag(item, items) {
-        const { cards: all, selected: chosen, byId: known } = latest.current
-        const moving = new Set([...(known.get(item.value)?.pageIds ?? []), ...chosen])
+        const { cards: all, withSelected: join, byId: known } = latest.current
+        const moving = new Set(join(known.get(item.value)?.pageIds ?? []))
         const goesAlong = (card: PageCard) => card.id !== item.value && card.pageIds.every((id) => moving.has(id))
         const place = placeOf(item.getNode())
         const flown = [...items].flatMap((other) => {

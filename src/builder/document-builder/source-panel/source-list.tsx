@@ -26,8 +26,6 @@ const PADDING = 8
 /** In pixels, of all rows */
 export const listHeight = (rows: number): number => rows * (ROW_HEIGHT + GAP) + 2 * PADDING
 
-const NOTHING: ReadonlySet<string> = new Set()
-
 interface SourceRowProps {
   readonly card: PageCard
   readonly hasColor: boolean
@@ -82,7 +80,6 @@ export function SourceList({ hasColor }: { readonly hasColor: boolean }) {
       {width > 0 && (
         <CardGrid
           cards={cards}
-          selected={NOTHING}
           onMove={(ids, before) => changePagesWithHistory(documentId, { type: 'movePages', ids, before })}
           columns={1}
           cellWidth={width - 2 * PADDING}
