@@ -52,8 +52,9 @@ export function widthsOfNumbers(
       if (!measurement) return []
       const measured = (some: readonly MarkupRow[]) => some.map((row) => row.measurements[measurement])
       const sums = lines.flatMap((line) => (line.kind === 'markup' ? [] : [sumText(measured(line.rows))]))
-      // No single number is longer than the sum in its unit.
-      const texts = [...sums, ...sumsByUnit(measured(rows)).map(formatMeasured)]
+      // No single number is longer than the sum in its unit. Its cell has digits that are all as wide as a zero.
+      const cells = sumsByUnit(measured(rows)).map((sum) => formatMeasured(sum).replaceAll(/\d/g, '0'))
+      const texts = [...sums, ...cells]
       const widest = Math.max(0, ...uniqueValues(texts).map((text) => measureText(text, bold)))
       return [[column, Math.ceil(Math.min(MAX_WIDTH, widest + CELL_ROOM))] as const]
     }),

@@ -53,7 +53,7 @@ test('the arrow of a group opens it, and the rest of its line selects what is gr
   expect(select).toHaveBeenCalledWith(expect.objectContaining({ id: 'a' }))
 })
 
-test('sums in two units are whole, and columns no wider than what is shown together', async () => {
+test('numbers and sums in two units are whole, and columns no wider than what is shown together', async () => {
   const measured = (id: string, pageNumber: number, value: number, unit: 'mm' | 'm'): MarkupRow => ({
     ...{ ...row(id), pageNumber },
     measurements: { length: { value, unit, precision: 2 } },
@@ -62,7 +62,7 @@ test('sums in two units are whole, and columns no wider than what is shown toget
     <div key={groupBy.id} style={{ width: 400, height: 200 }}>
       <MarkupTable
         ref={createRef()}
-        rows={[measured('a', 1, 20_925.6, 'mm'), measured('b', 2, 1234.5, 'm')]}
+        rows={[measured('a', 1, 11_111_111.1, 'mm'), measured('b', 2, 1234.5, 'm')]}
         columns={[MARKUP_LIST_COLUMNS.type, MARKUP_LIST_COLUMNS.length]}
         viewMode="advanced"
         groupBy={groupBy}
@@ -73,9 +73,12 @@ test('sums in two units are whole, and columns no wider than what is shown toget
     </div>
   )
   mount([list(MARKUP_LIST_COLUMNS.author), list(MARKUP_LIST_COLUMNS.page)])
-  const both = page.getByTitle('20,925.60 mm, 1,234.50 m')
-  const alone = page.getByTitle('20,925.60 mm', { exact: true }).last()
-  await expect.poll(() => both.elements().map((sum) => sum.scrollWidth <= sum.clientWidth)).toEqual([true])
+  const both = page.getByTitle('11,111,111.10 mm, 1,234.50 m')
+  const alone = page.getByTitle('11,111,111.10 mm', { exact: true }).last()
+  const isWhole = ({ scrollWidth, clientWidth }: Element) => scrollWidth <= clientWidth
+  await expect.poll(() => both.elements().map(isWhole)).toEqual([true])
+  // A one is narrower than other digits in a sum, and as wide in a cell.
+  await expect.poll(() => isWhole(alone.element())).toBe(true)
   const widthOf = (sum: Element) => sum.parentElement?.clientWidth ?? 0
   expect(widthOf(alone.element())).toBeLessThan(widthOf(both.element()))
 })
