@@ -69,14 +69,16 @@ test.each([0, 1, 2, 3])('a click writes a text where it was, upright on a page t
   expect(markups()).toEqual([])
 })
 
-test('a hand that slips as it clicks gets a whole line', async () => {
+test.each([
+  ['a hand that slips as it clicks gets a whole line', 12, 107],
+  ['a box for the number in a narrow column covers nothing beside it', 20, 20],
+])('%s', async (_, moved, width) => {
   open('text')
   await realInput.mouse('down', [400, 300])
-  await realInput.mouse('move', [412, 308])
-  await realInput.mouse('up', [412, 308])
+  await realInput.mouse('move', [400 + moved, 308])
+  await realInput.mouse('up', [400 + moved, 308])
   await vi.waitFor(() => expect(document.activeElement).toBe(area()))
-  await userEvent.keyboard('Hello')
-  expect(find('[data-page] text').textContent).toBe('Hello')
+  expect(area()?.getBoundingClientRect().width).toBeCloseTo(width, 0)
 })
 
 test.each([0, 1, 2, 3])('a text near the edges of a page turned %s times lies on it', async (turns) => {

@@ -1,6 +1,7 @@
 import { useMemo, useRef, useState } from 'react'
 import type { PageDimensions } from '@/annotations/page-dimensions'
 import type { AnnotationRecord } from '@/annotations/records'
+import { eventClientPoint } from '@/core/geometry/event-points'
 import { composeMatrices, quarterTurnMatrix, transformPoint, translationMatrix } from '@/core/geometry/matrices'
 import { ORIGIN, type PagePoint, type Point } from '@/core/geometry/points'
 import { rectFromPoints } from '@/core/geometry/rectangles'
@@ -11,14 +12,16 @@ import { useClickSelect } from '../interaction/gestures/use-page-interaction'
 import { AnnotationRenderer } from '../renderers/annotation-renderer'
 import { type PlaygroundGestureEvent, pageIndexAt } from '../viewport/pointer-surface/gesture-events'
 import { useDragAndDrop, useQuickClick, useStream } from '../viewport/pointer-surface/playground'
+import { axisDistance } from '../viewport/pointer-surface/pointer-surface'
 import { type MarkupCreation, MIN_DRAG, useCreation } from './creation'
 import { TextCreation, useNewText } from './text-creation'
 import { type PageTool, type PageToolProps, usePageTool } from './tool-base'
 
 /** Of the letters' size */
 const CLICKED_WIDTH = 6.66
-/** Hands slip as they click, and nobody wants a box for one letter a line. */
-const LEAST_WIDTH = 2.5
+const LEAST_WIDTH = 0.75
+/** Pixels that a hand slips as it clicks. More is meant: numbers get narrow boxes, so that they leave the next column free. */
+const SLIP = 16
 const LINE_HEIGHT = 1.12
 
 /** How far a drag went along the lines, as they are read on a page that may be shown turned */
@@ -100,7 +103,10 @@ export function TextTool(page: PageToolProps) {
     used.surface,
     (start) => {
       if (!canPlace()) return undefined
-      const boxTo = (at: PagePoint) => createTextBox(used, creation, start, dragWidth(start, at, page.dimensions))
+      const boxTo = (at: PlaygroundGestureEvent) => {
+        const hasSlipped = axisDistance(eventClientPoint(at.event), eventClientPoint(start.event)) < SLIP
+        return createTextBox(used, creation, start, hasSlipped ? undefined : dragWidth(start, at, page.dimensions))
+      }
       return {
         move: (at: PlaygroundGestureEvent) => creation.setCreation(boxTo(at)),
         commit: (at) => (at ? writing.begin(boxTo(at)) : creation.setCreationNow(null)),
