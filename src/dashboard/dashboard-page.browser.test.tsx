@@ -60,8 +60,12 @@ test('documents are found by title and tag, and stand in the order that is asked
   await expect.poll(titles).toEqual(['Lease', 'Minutes', 'Plan 2', 'Plan 10'])
 })
 
-test('a double click on a section shows it, and doesn’t leave it again', async () => {
-  await page.getByTitle('Temporary').dblClick()
+test('a double click on a section shows it, also one that was shown already', async () => {
+  const section = page.getByTitle('Temporary')
+  for (const _time of [1, 2]) {
+    await section.dblClick()
+    await expect.element(section).toHaveAttribute('aria-pressed', 'true')
+  }
   await expect.poll(titles).toEqual([])
 })
 

@@ -43,7 +43,7 @@ function FilterChip({ filter, label, icon, isActive, onFilterChange }: ChipProps
       className={chipLook(isActive)}
       onClick={({ detail }) => {
         // As in the sidebar
-        if (detail === 2) return
+        if (detail === 2 && isActive) return
         onFilterChange()
         selectDocumentFilterAction(filter)
       }}

@@ -16,8 +16,8 @@ interface FilterProps extends FilterLook {
 export const Filter = memo(function Filter({ filter, onFilterChange, ...look }: FilterProps) {
   const count = useStoreSelector(selectMatchingCount(filter))
   function choose({ detail, metaKey, ctrlKey, shiftKey }: MouseEvent) {
-    // The second half of a double click would switch it off again.
-    if (detail === 2) return
+    // A double click shows it, also where it was on already: the second half never switches it off.
+    if (detail === 2 && look.isActive) return
     const choice = isTagFilter(filter) ? { isBatch: metaKey || ctrlKey, isShiftSelect: shiftKey } : {}
     selectDocumentFilterAction(filter, choice)
     onFilterChange()
