@@ -41,11 +41,16 @@ a { color: inherit; text-underline-offset: 2px }
 .brand { display: flex; align-items: center; gap: 8px; margin-bottom: 24px; font-weight: 600; text-decoration: none }
 `
 
-/** For a moment, nothing seems to happen: whoever presses again would send a form that is over by then. */
+/**
+ * For a moment, nothing seems to happen: whoever presses again would send a form that is over by then. Whoever comes back to
+ * it finds the page as they left it, and may send it again at once.
+ */
 const SCRIPT = `onsubmit = ({ target }) => {
   const button = target.querySelector('button')
+  const enable = () => { button.disabled = false }
   button.disabled = true
-  setTimeout(() => { button.disabled = false }, 5000)
+  setTimeout(enable, 5000)
+  onpageshow = enable
 }`
 const SCRIPT_HASH = createHash('sha256').update(SCRIPT).digest('base64')
 

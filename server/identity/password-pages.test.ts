@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto'
+import { createContext, runInContext } from 'node:vm'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { signIn, startTestServer, TEST_PASSWORD } from '../testing/test-server'
 
@@ -49,9 +50,17 @@ it('leads whoever goes back to a sign-in that is over to the application', async
   expect([back.status, back.headers.get('location'), sent.status]).toEqual([303, '/', 400])
 })
 
-it('lets the browser run what keeps impatient people from sending a form again', async () => {
+it('lets the browser run what keeps impatient people from sending a form again, until they come back to it', async () => {
   const response = await fetch(`${server.url}/identity/password`)
   const [, script = ''] = /<script>(onsubmit[^<]+)</.exec(await response.text()) ?? []
   const hash = createHash('sha256').update(script).digest('base64')
   expect(response.headers.get('Content-Security-Policy')).toContain(`script-src 'sha256-${hash}'`)
+
+  const button = { disabled: false }
+  const page = createContext({ setTimeout: () => undefined })
+  runInContext(script, page)
+  page.onsubmit?.({ target: { querySelector: () => button } })
+  expect(button.disabled).toBe(true)
+  page.onpageshow?.()
+  expect(button.disabled).toBe(false)
 })
