@@ -31,7 +31,7 @@ export function putAside(id: string | null | undefined): void {
 }
 
 /** Whoever draws one thing after the other has begun the next one by then. */
-const AFTER_DRAWING_MS = 1000
+const AFTER_DRAWING_MS = 2000
 const REST_MS = 300
 
 /** Screen pixels around the frame, and around all that stands beside it */

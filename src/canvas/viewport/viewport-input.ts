@@ -113,6 +113,7 @@ export class ViewportInput {
     container.addEventListener('touchmove', keepFromGliding, { signal, passive: false })
     // Before any tool can keep the events for itself: a press stops what glides, and two fingers always hold the view.
     container.addEventListener('pointerdown', this.#onPress, { signal, capture: true })
+    document.addEventListener('pointerdown', this.#onPressOver, { signal, capture: true })
     document.addEventListener('pointermove', this.#onTouchMove, { signal, capture: true })
     document.addEventListener('pointerup', this.#onTouchEnd, { signal, capture: true })
     document.addEventListener('pointercancel', this.#onTouchEnd, { signal, capture: true })
@@ -263,6 +264,16 @@ export class ViewportInput {
     // Pages still make room for the toolbar of the tool with which somebody begins to draw.
     else this.#viewport.stopAnimation()
     if (closesPopover) markEvent(event, 'popoverClosed')
+    this.#addFinger(event)
+  }
+
+  /** One of two fingers may land on the bar of a selection, which floats over the pages. */
+  readonly #onPressOver = (event: PointerEvent) => {
+    if (event.target instanceof Element && event.target.closest('[data-selection-menu="insitu"]'))
+      this.#addFinger(event)
+  }
+
+  #addFinger(event: PointerEvent): void {
     if (event.pointerType !== 'touch') return
     // The first finger: whatever is still known of others is out of date.
     if (event.isPrimary) this.#touches.clear()

@@ -183,6 +183,18 @@ test('the scene sticks to two fingers, also where a tool keeps the first one for
   await realInput.touch('end')
 })
 
+test('one of two fingers may lie on the bar of a selection', async () => {
+  const { viewport } = open()
+  viewport.goTo({ itemIndex: 1, fitMode: 'width' }, { duration: 0 })
+  const { width } = boxOf(1)
+  mount(<div data-selection-menu="insitu" className="fixed top-0 left-0 z-10 h-9 w-full touch-none" />)
+  await realInput.touch('start', [400, 20])
+  await realInput.touch('start', [400, 20], [500, 200])
+  await realInput.touch('move', [400, 20], [600, 380])
+  await vi.waitFor(() => expect(boxOf(1).width).toBeGreaterThan(1.5 * width))
+  await realInput.touch('end')
+})
+
 test('once fingers have enlarged the whole window, two of them over the pages can make it small again', () => {
   const seen = Object.assign(new EventTarget(), { width: innerWidth / 2 })
   const spy = vi.spyOn(window, 'visualViewport', 'get').mockReturnValue(seen as unknown as VisualViewport)

@@ -131,7 +131,7 @@ function MenuOfSelection({
             className={cx(
               theme,
               FLOATING_BAR,
-              'pointer-events-auto fixed top-0 left-0 z-[900] opacity-0 [contain:layout]',
+              'pointer-events-auto fixed top-0 left-0 z-[900] touch-none opacity-0 [contain:layout]',
             )}
           >
             {content}
