@@ -71,7 +71,9 @@ function usePageSelection(pageIds: readonly string[], mode: QuickTool): PageSele
   const press = useStableCallback((pressed: readonly string[], { shiftKey, ctrlKey, metaKey }: PressKeys) => {
     const [first = ''] = pressed
     if (!shiftKey && !range) {
-      if (hasServed && !ctrlKey && !metaKey) setIds(new Set(pressed))
+      const alone = new Set(pressed)
+      // Without others that would give way, a second press unselects a card, as ever.
+      if (hasServed && !ctrlKey && !metaKey && [...ids].some((id) => !alone.has(id))) setIds(alone)
       // A card of which only some pages are selected gets them all.
       else if (pressed.every((id) => ids.has(id))) setIds.removeAll(pressed)
       else setIds.addAll(pressed)

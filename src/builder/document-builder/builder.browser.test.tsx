@@ -134,14 +134,19 @@ test('what was done with some pages is not done with them again when the next on
   await rotate.first().click()
   await rotate.first().click()
   await expect.poll(turns).toEqual([1, 2, 0, 0, 0])
-  await press(2)
-  await userEvent.keyboard('{Control>}{ArrowRight}{/Control}')
-  await expect.poll(turns).toEqual([1, 3, 0, 0, 0])
   await rotate.nth(4).click()
-  await expect.poll(turns).toEqual([1, 3, 0, 1, 0])
+  await expect.poll(turns).toEqual([1, 2, 0, 1, 0])
   await press(1, 'Control')
   await rotate.first().click()
+  await expect.poll(turns).toEqual([2, 3, 0, 1, 0])
+  // One of several is meant alone, and the only one is unselected, so that the next isn't added to it.
+  await press(2)
+  await userEvent.keyboard('{Control>}{ArrowRight}{/Control}')
   await expect.poll(turns).toEqual([2, 0, 0, 1, 0])
+  await press(2)
+  await press(5)
+  await rotate.first().click()
+  await expect.poll(turns).toEqual([2, 0, 0, 1, 1])
 })
 
 test('pages that are to be extracted can be turned between two choices', async () => {
