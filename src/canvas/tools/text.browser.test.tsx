@@ -70,6 +70,7 @@ test.each([0, 1, 2, 3])('a click writes a text where it was, upright on a page t
 })
 
 test.each([
+  ['a slip that just isn’t a drag yet is a click', 6, 107],
   ['a hand that slips as it clicks gets a whole line', 12, 107],
   ['a box for the number in a narrow column covers nothing beside it', 20, 20],
 ])('%s', async (_, moved, width) => {

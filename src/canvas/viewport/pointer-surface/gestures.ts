@@ -98,7 +98,7 @@ export function followDrag(
 
 export interface ClickOptions {
   readonly button?: 'any' | 'left' | 'right'
-  /** Pixels along either axis that make it no click any more */
+  /** Pixels along either axis up to which it is a click, as a drag of so many is none */
   readonly minDelta?: number
   /** Lets the viewport pan when the pointer moves on. */
   readonly noSilence?: boolean
@@ -123,7 +123,7 @@ export function followClick(
   }
   const subscriptions = [
     surface.move$.subscribe((event) => {
-      if (event.pointerId === press.pointerId && axisDistance(mouseClientPoint(event), start) >= minDelta) forget()
+      if (event.pointerId === press.pointerId && axisDistance(mouseClientPoint(event), start) > minDelta) forget()
     }),
     surface.interrupt$.subscribe(forget),
     surface.stop$.subscribe((event) => {

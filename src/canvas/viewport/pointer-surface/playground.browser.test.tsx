@@ -66,7 +66,7 @@ test('a click gives its place on the page, also when the hand trembles, but not 
   const { click } = open()
   await press([200, 100], [202, 102])
   expect(click.mock.calls).toEqual([[[51, 101]]])
-  await press([200, 100], [203, 100])
+  await press([200, 100], [204, 100])
   const menu = document.body.appendChild(document.createElement('i'))
   menu.dataset.contextMenu = ''
   await press([200, 100])
