@@ -1,3 +1,4 @@
+import { isFractionalUnit } from '@/annotations/measurement/units'
 import { uniqueValues } from '@/core/values/lists'
 import { columnLabel, type MarkupColumn, minColumnWidth, timeOf } from './columns'
 import type { ListLine } from './list-lines'
@@ -52,8 +53,11 @@ export function widthsOfNumbers(
       if (!measurement) return []
       const measured = (some: readonly MarkupRow[]) => some.map((row) => row.measurements[measurement])
       const sums = lines.flatMap((line) => (line.kind === 'markup' ? [] : [sumText(measured(line.rows))]))
-      // No single number is longer than the sum in its unit. Its cell has digits that are all as wide as a zero.
-      const cells = sumsByUnit(measured(rows)).map((sum) => formatMeasured(sum).replaceAll(/\d/g, '0'))
+      const all = measured(rows)
+      // No single number is longer than the sum in its unit, but for fractions: two of them may make a whole.
+      const fractions = all.flatMap((one) => (one && isFractionalUnit(one.unit) ? [one] : []))
+      // Cells have digits that are all as wide as a zero.
+      const cells = [...sumsByUnit(all), ...fractions].map((one) => formatMeasured(one).replaceAll(/\d/g, '0'))
       const texts = [...sums, ...cells]
       const widest = Math.max(0, ...uniqueValues(texts).map((text) => measureText(text, bold)))
       return [[column, Math.ceil(Math.min(MAX_WIDTH, widest + CELL_ROOM))] as const]

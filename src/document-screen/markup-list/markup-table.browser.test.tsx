@@ -3,6 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { normalizeAnnotation } from '@/annotations/records'
 import { mount } from '@/ui/kit/mount'
+import { widthsOfNumbers } from './column-fit'
 import { MARKUP_LIST_COLUMNS, type MarkupColumn } from './columns'
 import type { CellContext } from './markup-cells'
 import { type MarkupRow, toMarkupRow } from './markup-rows'
@@ -81,4 +82,17 @@ test('numbers and sums in two units are whole, and columns no wider than what is
   await expect.poll(() => isWhole(alone.element())).toBe(true)
   const widthOf = (sum: Element) => sum.parentElement?.clientWidth ?? 0
   expect(widthOf(alone.element())).toBeLessThan(widthOf(both.element()))
+})
+
+test('feet and inches are whole, also where the sum has no fractions', () => {
+  const { length } = MARKUP_LIST_COLUMNS
+  const widthOf = (...feet: number[]) => {
+    const rows = feet.map((value, index): MarkupRow => {
+      const measurements = { length: { value, unit: 'fractional_ft_in', precision: 4 } } as const
+      return { ...row(`${index}`), measurements }
+    })
+    return widthsOfNumbers([length], rows, [], '400 12px sans-serif').get(length)
+  }
+  const [long, rest] = [5 + 11.9375 / 12, 6 + 0.0625 / 12]
+  expect(widthOf(long, rest)).toBe(widthOf(long))
 })
