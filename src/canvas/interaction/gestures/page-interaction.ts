@@ -9,6 +9,7 @@ import { eventClientPoint } from '@/core/geometry/event-points'
 import type { ClientPoint, PagePoint } from '@/core/geometry/points'
 import { hasModifiers } from '@/core/keyboard/keys'
 import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
+import { hasEventMark } from '@/core/messaging/event-marks'
 import { getState } from '@/core/store/access'
 import { registerUiValue, uiSet } from '@/core/store/ui-state'
 import type { PageKey } from '@/core/values/document-keys'
@@ -333,7 +334,9 @@ export class PageInteraction {
     const isOnHandle = event.target instanceof Element && event.target.closest('[data-gripper]')
     // A long press has opened the menu of the selection, which must still be there; two fingers have moved the view.
     const isClick = event.button === 0 && !this.surface.dragAndDropBeyondThreshold && this.surface.isClick
-    if (!isClick || isOnHandle) return
+    const press = this.surface.currentMouse?.event
+    // The click that closes a popover leaves the selection as it is, too.
+    if (!isClick || isOnHandle || (press && hasEventMark(press, 'popoverClosed'))) return
     const isSecond = this.#isSecondClick(event)
     this.#lastClickTime = event.timeStamp
     const at = this.surface.mapMouse(event)
