@@ -64,6 +64,9 @@ export function useAside({ isDrawing, state, surface }: PageInteraction): boolea
       }, delay)
     }
     const follow = (event: MouseEvent) => {
+      // What is lifted then points at nothing: no finger could bring the bar back.
+      const isTouching = event instanceof PointerEvent && event.pointerType !== 'mouse' && event.buttons > 0
+      if (isTouching) return look(AFTER_DRAWING_MS)
       const { lastUpEvent } = surface
       // The hand that has just drawn it is never quite still.
       const isStill = lastUpEvent && axisDistance(mouseClientPoint(lastUpEvent), mouseClientPoint(event)) <= JITTER

@@ -339,4 +339,10 @@ test('the buttons beside what was just drawn come when the pointer rests there, 
     await realInput.mouse('move', at)
     await vi.waitFor(() => expect(isSeen()).toBe(isThere))
   }
+  // A finger that has moved it, and rested before it was lifted, points at nothing any more.
+  await realInput.touch('start', [250, 150])
+  for (const x of [300, 400, 500]) await realInput.touch('move', [x, 400])
+  await wait(400)
+  await realInput.touch('end')
+  await vi.waitFor(() => expect(isSeen()).toBe(true))
 })
