@@ -110,6 +110,20 @@ test('areas are dragged side by side', async () => {
   await vi.waitFor(() => expect(markups()).toHaveLength(2))
 })
 
+test('a slow click that slips sets a corner on that of a dragged area', async () => {
+  open('area')
+  await drag(A, C)
+  await vi.waitFor(() => expect(getPageSelection(getState(), SAMPLE_PAGE)).toHaveLength(1))
+  const [first] = markups()
+  await realInput.mouse('move', B)
+  await realInput.mouse('down', B)
+  await wait(200)
+  await realInput.mouse('move', [B[0] + 2, B[1]])
+  await realInput.mouse('up', [B[0] + 2, B[1]])
+  await vi.waitFor(() => expect(vertices()).toBe(1))
+  expect(markups()).toEqual([first])
+})
+
 test('a corner that is moved a little begins no area', async () => {
   open('area')
   await click(A, B, C, D, A)

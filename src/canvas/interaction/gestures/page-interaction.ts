@@ -277,6 +277,11 @@ export class PageInteraction {
     return true
   }
 
+  /** A finger that sets a corner of the next shape on a handle is never quite still. */
+  #slip({ pointerType }: PointerEvent): number {
+    return this.isDrawing && pointerType === 'touch' ? 2 * JITTER : JITTER
+  }
+
   /** A gripper's drag begins at its centre, wherever it was touched. */
   readonly pressGripper = (name: GripperName, press: PointerEvent, center: ClientPoint): void => {
     // Nobody should lose a markup beside the page, but its handles may well be there.
@@ -286,7 +291,8 @@ export class PageInteraction {
     const begin = () => this.transform.drag(name, initialPoint)
     if (name === 'translate' || name === 'rotate') return void this.#drag(press, begin, noBounds)
     this.surface.onPointerDown(press, () => {
-      dragHandle(this, press, center, begin, { noBounds })
+      // Where a click sets a corner, a slow one isn't a drag.
+      dragHandle(this, press, center, begin, { noBounds, minDelta: this.isMeasuring ? this.#slip(press) : 0 })
       if (this.isMeasuring) leaveClick(this, press)
     })
   }
@@ -300,8 +306,7 @@ export class PageInteraction {
     center: ClientPoint,
   ): void => {
     this.surface.onPointerDown(press, () => {
-      // A finger that sets a corner of the next shape there is never quite still.
-      const minDelta = this.isDrawing && press.pointerType === 'touch' ? 2 * JITTER : JITTER
+      const minDelta = this.#slip(press)
       dragHandle(this, press, center, (at) => this.transform.dragVertex(annotation, points, index, at), { minDelta })
       followClick(this.surface, press, (at) => {
         if (hasModifiers(at, copyModifiers)) this.transform.removeVertex(annotation, points, index)
