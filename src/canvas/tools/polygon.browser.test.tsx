@@ -95,8 +95,6 @@ test.each<[ToolId, string, Point[]]>([
   open(toolId)
   await click(A, B, C, D, A)
   await vi.waitFor(() => expect(markups()).toHaveLength(1))
-  // The second half of a double click would only have ended the last one.
-  await wait(300)
   await click(...corners)
   await userEvent.keyboard('{Enter}')
   const counts = () => markups().map(({ geometry = [] }) => pathToPoints(geometry).length)
@@ -124,12 +122,20 @@ test('a slow click that slips sets a corner on that of a dragged area', async ()
   expect(markups()).toEqual([first])
 })
 
+test('a slow double click only ends an area', async () => {
+  open('area')
+  await click(A, B, C, D, A)
+  await vi.waitFor(() => expect(getPageSelection(getState(), SAMPLE_PAGE)).toHaveLength(1))
+  await wait(320)
+  await click(A)
+  expect(vertices()).toBe(0)
+})
+
 test('a corner that is moved a little begins no area', async () => {
   open('area')
   await click(A, B, C, D, A)
   await vi.waitFor(() => expect(markups()).toHaveLength(1))
   const [before] = markups()
-  await wait(300)
   await realInput.mouse('move', C)
   await realInput.mouse('down', C)
   await realInput.mouse('move', [C[0] + 5, C[1]])

@@ -9,7 +9,8 @@ import { axisDistance } from '../../viewport/pointer-surface/pointer-surface'
 import { frameAround } from '../grippers/frame-layout'
 import type { PageInteraction } from './page-interaction'
 
-export const DOUBLE_CLICK_TIME = 300
+/** As long as systems wait for it */
+const SLOW_DOUBLE_CLICK_TIME = 500
 
 /** Screen pixels along either axis: so far a correction leads, and so far from its middle a handle is what was meant. */
 const CORRECTION = 24
@@ -53,7 +54,8 @@ export function dragHandle(
 /** A click on a handle of the last markup may set the first corner of the next one. */
 export function leaveClick({ surface, isDrawing }: PageInteraction, press: PointerEvent): void {
   if (!isDrawing || hasModifiers(press, keyboardShortcuts.alternateSnapKeyModifiers)) return
-  // The second half of a double click has only ended this one.
-  const { timeStamp = 0 } = surface.lastUpEvent ?? {}
-  if (press.timeStamp - timeStamp > DOUBLE_CLICK_TIME) surface.start$.next(press)
+  const { lastUpEvent: last } = surface
+  const isSamePlace = last && axisDistance(eventClientPoint(last), eventClientPoint(press)) <= CORRECTION
+  // The second half of a double click, slow ones too, has only ended this one.
+  if (!isSamePlace || press.timeStamp - last.timeStamp > SLOW_DOUBLE_CLICK_TIME) surface.start$.next(press)
 }

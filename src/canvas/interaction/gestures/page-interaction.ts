@@ -42,7 +42,7 @@ import {
   isAskedByKey,
   isOnDocumentText,
 } from './context-menu'
-import { DOUBLE_CLICK_TIME, dragHandle, leaveClick } from './handle-presses'
+import { dragHandle, leaveClick } from './handle-presses'
 import { findMarkupsAt, operationFor, type SelectionOperation, selectionTypeIsLasso } from './selecting'
 
 type Annotations = readonly AnnotationRecord[]
@@ -106,6 +106,8 @@ export interface CaptionPress {
   /** A click selects what is there: the caption itself is part of its markup, a handle beside it isn't. */
   readonly selects?: boolean
 }
+
+const DOUBLE_CLICK_TIME = 300
 
 const {
   alternateSnapKeyModifiers: copyModifiers,
