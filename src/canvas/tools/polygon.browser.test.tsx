@@ -131,6 +131,15 @@ test('a slow double click only ends an area', async () => {
   expect(vertices()).toBe(0)
 })
 
+test('a right click within a measured perimeter is meant for that', async () => {
+  open('perimeter')
+  await click(A, B, C, D)
+  await userEvent.keyboard('{Enter}')
+  await vi.waitFor(() => expect(getPageSelection(getState(), SAMPLE_PAGE)).toHaveLength(1))
+  await realInput.click([340, 240], { button: 'right' })
+  await vi.waitFor(() => expect(getState().documentViewer?.selectionMenu.contextMenuPoint).toBeTruthy())
+})
+
 test('a corner that is moved a little begins no area', async () => {
   open('area')
   await click(A, B, C, D, A)

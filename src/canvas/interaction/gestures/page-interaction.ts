@@ -7,6 +7,7 @@ import { TOOL_TRAITS } from '@/annotations/tool-traits'
 import { reportError } from '@/core/diagnostics/crash-reporting'
 import { eventClientPoint } from '@/core/geometry/event-points'
 import type { ClientPoint, PagePoint } from '@/core/geometry/points'
+import { quadContainsPoint } from '@/core/geometry/quads'
 import { hasModifiers } from '@/core/keyboard/keys'
 import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
 import { hasEventMark } from '@/core/messaging/event-marks'
@@ -383,13 +384,18 @@ export class PageInteraction {
     const { selection } = this.state.markups
     const ids = this.find([at])
     if (ids.length === 0) {
-      const isOnSelection = event.target instanceof Element && event.target.closest('[data-selection-box]')
-      if (isOnSelection && selection.length > 0) askForSelectionMenu(event)
+      if (selection.length > 0 && this.#isOnSelection(event, at)) askForSelectionMenu(event)
       else this.#openCanvasMenu('page', at)
       return
     }
     if (!ids.some((id) => selection.includes(id))) this.selectAtPoints([at])
     askForSelectionMenu(event)
+  }
+
+  /** While rooms are measured, the frame itself doesn't hear the pointer. */
+  #isOnSelection({ target }: Event, at: PagePoint): boolean {
+    const isOnBox = target instanceof Element && target.closest('[data-selection-box]') !== null
+    return isOnBox || quadContainsPoint(this.transform.boundsOf(this.state.markups.selectedAnnotations), at)
   }
 
   /** For the menu key: it asks about the selected markups or words, or else about the page. */
