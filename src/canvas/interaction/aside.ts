@@ -53,8 +53,13 @@ function isPointedAt(event: MouseEvent, parts: string): boolean {
 export function useAside({ isDrawing, state, surface }: PageInteraction): boolean {
   const [id] = state.markups.selection
   useEffect(() => {
-    if (!isDrawing || id === undefined) return
+    if (id === undefined) return
     const isAside = () => isPutAside(id)(getState())
+    if (!isDrawing) {
+      // Whoever has taken another tool has finished it by that.
+      if (isAside()) putAside(null)
+      return
+    }
     let timer: ReturnType<typeof setTimeout> | undefined
     const look = (delay: number, event?: MouseEvent) => {
       clearTimeout(timer)

@@ -280,6 +280,14 @@ test('a shape is a markup as soon as its page is closed, and grows on while the 
   await vi.waitFor(async () => expect(await unfinishedWork.getAllKeys()).toEqual([]))
 })
 
+test('a shape that ends as another tool is taken has its buttons at once', async () => {
+  const show = open('polygon')
+  await click(A, B, C)
+  show(null)
+  open('select')
+  await vi.waitFor(() => expect(find('[aria-label="Rotate Gripper"]').ariaHidden).toBe('false'))
+})
+
 test('putting the tool away keeps a shape that is one, and drops what is none yet', async () => {
   const show = open('polygon')
   await click(A, B, C)

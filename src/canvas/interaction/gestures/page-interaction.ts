@@ -200,9 +200,9 @@ export class PageInteraction {
   /** What was just drawn can be named, coloured and corrected at once. The next one may begin close beside it. */
   selectDrawn(pageKey: PageKey, ids: Ids): void {
     const [id] = ids
-    canvasPageSelectionSet(pageKey, ids)
     this.lastDrawn = id
     if (this.isDrawing) putAside(id)
+    canvasPageSelectionSet(pageKey, ids)
   }
 
   // ---- opening ----
