@@ -111,6 +111,22 @@ test('the next shape may begin close beside the last one, which stays as it was'
   expect(markups()).toEqual([first, expect.objectContaining({ type: 'rectangle' })])
 })
 
+test.each<[ToolId, string, Point]>([
+  ['rectangle', 'corner where the drawing has ended', [299, 199]],
+  ['rectangle', 'line of a side', [299, 150]],
+])('the last %s is corrected at once by the %s', async (toolId, _, [x, y]) => {
+  open(toolId)
+  await drag([FIRST, [250, 150], [300, 200]])
+  await vi.waitFor(() => expect(find('[aria-label="Right Scale Gripper"]').ariaHidden).toBe('false'))
+  const frame = () => find('[data-selection-outline]').getBoundingClientRect()
+  const { left } = frame()
+  await realInput.mouse('down', [x, y], { time: performance.now() - 200 })
+  for (const far of [10, 20, 30, 40, 50, 60]) await realInput.mouse('move', [x + far, y + 1])
+  await realInput.mouse('up', [x + 60, y + 1])
+  await vi.waitFor(() => expect(frame().width).toBeGreaterThan(150))
+  expect([markups().length, frame().left]).toEqual([1, left])
+})
+
 test.each<[string, ToolId, Point, 'shift'[], object[]]>([
   [
     'a rectangle, whose corners begin at the same one wherever the drag began',

@@ -6,6 +6,8 @@ import { type DisplayPoint, type FrameLayout, hasRoomFor, roomOf } from './frame
 import { Gripper, TOUCH_TARGET_SIZE } from './gripper'
 
 const GRIPPER_SIZE = 10
+/** Screen pixels, mostly towards the selection: the next markup may begin close beside a corner. */
+const MOUSE_REACH = 7
 /** How far the side grippers of a flat text box stand beside it: there is no room on it. */
 const SIDE_GRIPPER_PUSH = 14
 
@@ -50,9 +52,11 @@ interface ScaleGrippersProps {
 export function ScaleGrippers({ layout, scale, hasText, isInactive, onPress }: ScaleGrippersProps) {
   const room = roomOf(layout)
   const isPushed = hasText && room.isNarrowY
+  const reach = Math.min(MOUSE_REACH, Math.min(layout.width, layout.height) / 5)
   return (Object.keys(LABELS) as ScaleName[]).map((name) => {
     const { point, outward } = layout.grippers[name]
     const isSide = name.endsWith('C')
+    const inside = scalePoint(outward, (-GRIPPER_SIZE / 2) * (isSide ? 1 : Math.SQRT2))
     const push = isPushed && (name === 'scaleLC' || name === 'scaleRC') ? SIDE_GRIPPER_PUSH : 0
     return (
       <Gripper
@@ -68,7 +72,10 @@ export function ScaleGrippers({ layout, scale, hasText, isInactive, onPress }: S
         cursor={scaleCursor(outward)}
         isInactive={isInactive || !hasRoomFor(name, room, hasText)}
         onPress={(event, center) => onPress(name, event, center)}
-      />
+      >
+        {/* The pointer that has just finished drawing rests there, at the edge of the mark. */}
+        <circle cx={inside.x} cy={inside.y} r={reach} fill="transparent" />
+      </Gripper>
     )
   })
 }
