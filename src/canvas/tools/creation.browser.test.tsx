@@ -114,6 +114,7 @@ test('the next shape may begin close beside the last one, which stays as it was'
 test.each<[ToolId, string, Point]>([
   ['rectangle', 'corner where the drawing has ended', [299, 199]],
   ['rectangle', 'line of a side', [299, 150]],
+  ['area', 'line of a side', [299, 150]],
 ])('the last %s is corrected at once by the %s', async (toolId, _, [x, y]) => {
   open(toolId)
   await drag([FIRST, [250, 150], [300, 200]])

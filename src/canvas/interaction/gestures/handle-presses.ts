@@ -1,5 +1,5 @@
 import { eventClientPoint } from '@/core/geometry/event-points'
-import type { ClientPoint } from '@/core/geometry/points'
+import { type ClientPoint, subtractPoints } from '@/core/geometry/points'
 import { quadContainsPoint } from '@/core/geometry/quads'
 import { hasModifiers } from '@/core/keyboard/keys'
 import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
@@ -18,6 +18,8 @@ const HANDLE_REACH = 8
 
 /** Measured by one drag, so the next one may be dragged from there, too */
 const DRAGGED_TYPES: ReadonlySet<string | undefined> = new Set(['length', 'rectangleArea'])
+/** Others draw a box, and a drag straight along one axis is no box: it moves a side. */
+const LINE_TOOLS: ReadonlySet<string> = new Set(['length', 'line', 'arrow'])
 
 /**
  * Lengths are measured end to end, and rooms from a corner that they share; fingers begin the next shape beside a handle.
@@ -36,8 +38,11 @@ export function dragHandle(
   const isSharedPoint = isMeasuring && DRAGGED_TYPES.has(last?.type)
   const givesWay = isDrawing && last?.id === lastDrawn && (isBeside || isSharedPoint)
   const frame = frameAround(transform.boundsOf(selectedAnnotations), state.viewport?.getScale() || 1)
-  const leadsAway = (at: PlaygroundGestureEvent) =>
-    axisDistance(eventClientPoint(at.event), eventClientPoint(press)) > CORRECTION && !quadContainsPoint(frame, at)
+  const leadsAway = (at: PlaygroundGestureEvent) => {
+    const { x, y } = subtractPoints(eventClientPoint(at.event), eventClientPoint(press))
+    const isStraight = Math.min(Math.abs(x), Math.abs(y)) <= HANDLE_REACH && !LINE_TOOLS.has(state.tool.name)
+    return Math.max(Math.abs(x), Math.abs(y)) > CORRECTION && !isStraight && !quadContainsPoint(frame, at)
+  }
   const correct = (start: PlaygroundGestureEvent): DragGesture => {
     const correction = begin(start)
     const move = (at: PlaygroundGestureEvent) => {
