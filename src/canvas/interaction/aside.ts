@@ -30,27 +30,31 @@ export function putAside(id: string | null | undefined): void {
   if ((id ?? null) !== (selectAside(getState()) ?? null)) uiSet('canvasAsideSelection', id ?? null)
 }
 
-/** Whoever draws one thing after the other has begun the next one by then. */
-const AFTER_DRAWING_MS = 2000
+/** A pointer that rests so long looks at what lies there. */
 const REST_MS = 300
+/** Whoever draws one thing after the other has begun the next one by then; whoever waits so long misses the bar. */
+const PATIENCE_MS = 1500
+/** People write down what they have measured before they go on. */
+const MEASURING_FACTOR = 3
 
-/** Screen pixels around the frame, and around all that stands beside it */
+/** Screen pixels around the frame, and around all that stands beside it. The bar is missed where it will be. */
 const REACH = 12
+const WAITING_REACH = 100
 const FRAME = '[data-selection-outline]'
 const SURROUNDINGS = `${FRAME}, [data-selection-box] [data-gripper], [data-selection-menu="insitu"]`
 
 /** At the selection, or on the way to what stands beside it */
-function isPointedAt(event: MouseEvent, parts: string): boolean {
+function isPointedAt(event: MouseEvent, parts: string, reach: number): boolean {
   if (openPopovers.isBlocked() || annotationBlocks.isBlocked()) return true
   const areas = [...document.querySelectorAll(parts)].map((part) => part.getBoundingClientRect())
-  return rectContainsPoint(inflateRect(unionRectList(areas), REACH), mouseClientPoint(event))
+  return rectContainsPoint(inflateRect(unionRectList(areas), reach), mouseClientPoint(event))
 }
 
 /**
  * The bar and the buttons beside a selection float over what lies next to it, where the next markup often begins. While the
  * tool in hand draws, they are there when the pointer rests at the selection, and gone when it rests elsewhere.
  */
-export function useAside({ isDrawing, state, surface }: PageInteraction): boolean {
+export function useAside({ isDrawing, isMeasuring, state, surface }: PageInteraction): boolean {
   const [id] = state.markups.selection
   useEffect(() => {
     if (id === undefined) return
@@ -60,24 +64,33 @@ export function useAside({ isDrawing, state, surface }: PageInteraction): boolea
       if (isAside()) putAside(null)
       return
     }
+    const factor = isMeasuring ? MEASURING_FACTOR : 1
     let timer: ReturnType<typeof setTimeout> | undefined
-    const look = (delay: number, event?: MouseEvent) => {
+    const wait = (delay: number, then: () => void) => {
       clearTimeout(timer)
-      timer = setTimeout(() => {
-        const isMeant = !event || isPointedAt(event, isAside() ? FRAME : SURROUNDINGS)
-        putAside(isMeant ? null : id)
-      }, delay)
+      timer = setTimeout(then, delay)
+    }
+    const lookLater = (event?: MouseEvent) =>
+      wait(PATIENCE_MS * factor, () => {
+        if (!event || isPointedAt(event, FRAME, WAITING_REACH)) putAside(null)
+      })
+    const look = (event: MouseEvent) => {
+      if (!isAside()) return wait(REST_MS, () => isPointedAt(event, SURROUNDINGS, REACH) || putAside(id))
+      wait(REST_MS * factor, () => {
+        if (isPointedAt(event, FRAME, REACH)) putAside(null)
+        else lookLater(event)
+      })
     }
     const follow = (event: MouseEvent) => {
       // What is lifted then points at nothing: no finger could bring the bar back.
       const isTouching = event instanceof PointerEvent && event.pointerType !== 'mouse' && event.buttons > 0
-      if (isTouching) return look(AFTER_DRAWING_MS)
+      if (isTouching) return lookLater()
       const { lastUpEvent } = surface
       // The hand that has just drawn it is never quite still.
       const isStill = lastUpEvent && axisDistance(mouseClientPoint(lastUpEvent), mouseClientPoint(event)) <= JITTER
-      if (!isStill || !isAside()) look(REST_MS, event)
+      if (!isStill || !isAside()) look(event)
     }
-    if (isAside()) look(AFTER_DRAWING_MS)
+    if (isAside()) lookLater()
     const end = new AbortController()
     const options = { capture: true, signal: end.signal }
     document.addEventListener('pointermove', follow, options)
@@ -93,6 +106,6 @@ export function useAside({ isDrawing, state, surface }: PageInteraction): boolea
       clearTimeout(timer)
       if (isAside()) putAside(null)
     }
-  }, [isDrawing, id, surface])
+  }, [isDrawing, isMeasuring, id, surface])
   return useStoreSelector(isPutAside(id))
 }

@@ -314,31 +314,45 @@ test('the hand selects words also from a little before the first letter', async 
   setCachedPageText(SAMPLE_PAGE.pageId, null)
 })
 
-test('lengths are measured end to end; an end that is moved a little, or back, is corrected', async () => {
-  open('length')
-  const row: readonly Point[] = [200, 280, 360, 440].map((x) => [x, 300])
-  const lengths = () =>
-    markups().map(({ geometry = [] }) => {
-      const [a, b] = pathToPoints(geometry)
-      return Math.round(Math.abs((a?.x ?? 0) - (b?.x ?? 0)))
-    })
-  for (const [index, to] of row.slice(1).entries()) {
-    await drag([row[index] ?? to, [to[0] - 20, to[1]], to])
-    await vi.waitFor(() => expect(getPageSelection(getState(), SAMPLE_PAGE)).toEqual([markups().at(-1)?.id]))
-  }
-  expect(lengths()).toEqual([80, 80, 80])
-  await drag([
-    [440, 300],
-    [445, 300],
-    [455, 300],
-  ])
-  await vi.waitFor(() => expect(lengths()).toEqual([80, 80, 95]))
-  await drag([
-    [455, 300],
-    [420, 300],
-    [400, 300],
-  ])
-  await vi.waitFor(() => expect(lengths()).toEqual([80, 80, 40]))
+test.each<ToolId>(['length', 'line'])(
+  'each %s may begin at the end of the last one; an end that is moved a little, or back, is corrected',
+  async (toolId) => {
+    open(toolId)
+    const row: readonly Point[] = [200, 280, 360, 440].map((x) => [x, 300])
+    const lengths = () =>
+      markups().map(({ geometry = [] }) => {
+        const [a, b] = pathToPoints(geometry)
+        return Math.round(Math.abs((a?.x ?? 0) - (b?.x ?? 0)))
+      })
+    for (const [index, to] of row.slice(1).entries()) {
+      await drag([row[index] ?? to, [to[0] - 20, to[1]], to])
+      await vi.waitFor(() => expect(getPageSelection(getState(), SAMPLE_PAGE)).toEqual([markups().at(-1)?.id]))
+    }
+    expect(lengths()).toEqual([80, 80, 80])
+    await drag([
+      [440, 300],
+      [445, 300],
+      [455, 300],
+    ])
+    await vi.waitFor(() => expect(lengths()).toEqual([80, 80, 95]))
+    await drag([
+      [455, 300],
+      [420, 300],
+      [400, 300],
+    ])
+    await vi.waitFor(() => expect(lengths()).toEqual([80, 80, 40]))
+  },
+)
+
+test('the corner of a dragged area makes that larger; a drag along its side draws the next one', async () => {
+  open('area')
+  const growth = () => markups().map(({ matrix }) => Math.round(matrix?.[0] ?? 1))
+  await drag([FIRST, [250, 150], [280, 180]])
+  await vi.waitFor(() => expect(getPageSelection(getState(), SAMPLE_PAGE)).toHaveLength(1))
+  await drag([[282, 182], ...[300, 320, 340, 362].map((x): Point => [x, x - 100])])
+  await vi.waitFor(() => expect(growth()).toEqual([2]))
+  await drag([[362, 98], ...[380, 400, 420, 440].map((x): Point => [x, x - 260])])
+  await vi.waitFor(() => expect(growth()).toEqual([2, 1]))
 })
 
 test('the buttons beside what was just drawn come when the pointer rests there, and go when it rests elsewhere', async () => {

@@ -1,6 +1,6 @@
 import { eventClientPoint } from '@/core/geometry/event-points'
 import { type ClientPoint, subtractPoints } from '@/core/geometry/points'
-import { quadContainsPoint } from '@/core/geometry/quads'
+import { quadContainsPoint, quadToRect } from '@/core/geometry/quads'
 import { hasModifiers } from '@/core/keyboard/keys'
 import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
 import type { PlaygroundGestureEvent } from '../../viewport/pointer-surface/gesture-events'
@@ -16,32 +16,35 @@ const SLOW_DOUBLE_CLICK_TIME = 500
 const CORRECTION = 24
 const HANDLE_REACH = 8
 
-/** Measured by one drag, so the next one may be dragged from there, too */
-const DRAGGED_TYPES: ReadonlySet<string | undefined> = new Set(['length', 'rectangleArea'])
-/** Others draw a box, and a drag straight along one axis is no box: it moves a side. */
-const LINE_TOOLS: ReadonlySet<string> = new Set(['length', 'line', 'arrow'])
+/** With these, people go on from the end of the last one. What an arrow points at is only corrected. */
+const LINE_TOOLS: ReadonlySet<string> = new Set(['length', 'line'])
 
 /**
- * Lengths are measured end to end, and rooms from a corner that they share; fingers begin the next shape beside a handle.
- * Of what was just drawn, such a press corrects by a little, or inwards. A drag that leads away draws the next one.
+ * Lines and lengths are drawn end to end, and rooms dragged from a corner that they share; fingers begin the next shape beside
+ * a handle. Of what was just drawn, such a press corrects by a little, or inwards. A drag that leads away draws the next one.
  */
 export function dragHandle(
-  { state, surface, transform, isDrawing, isMeasuring, lastDrawn }: PageInteraction,
+  { state, surface, transform, isDrawing, lastDrawn }: PageInteraction,
   press: PointerEvent,
   center: ClientPoint,
   begin: (at: PlaygroundGestureEvent) => DragGesture,
   options: DragOptions,
 ): void {
-  const { selectedAnnotations } = state.markups
-  const [last] = selectedAnnotations
+  const { tool, markups, viewport } = state
+  const [last] = markups.selectedAnnotations
+  const isLine = LINE_TOOLS.has(tool.name)
   const isBeside = axisDistance(eventClientPoint(press), center) > HANDLE_REACH
-  const isSharedPoint = isMeasuring && DRAGGED_TYPES.has(last?.type)
-  const givesWay = isDrawing && last?.id === lastDrawn && (isBeside || isSharedPoint)
-  const frame = frameAround(transform.boundsOf(selectedAnnotations), state.viewport?.getScale() || 1)
+  const isShared = isLine || last?.type === 'rectangleArea' || (isBeside && tool.name !== 'arrow')
+  const givesWay = isDrawing && last?.id === lastDrawn && isShared
+  const frame = frameAround(transform.boundsOf(markups.selectedAnnotations), viewport?.getScale() || 1)
   const leadsAway = (at: PlaygroundGestureEvent) => {
     const { x, y } = subtractPoints(eventClientPoint(at.event), eventClientPoint(press))
-    const isStraight = Math.min(Math.abs(x), Math.abs(y)) <= HANDLE_REACH && !LINE_TOOLS.has(state.tool.name)
-    return Math.max(Math.abs(x), Math.abs(y)) > CORRECTION && !isStraight && !quadContainsPoint(frame, at)
+    if (Math.max(Math.abs(x), Math.abs(y)) <= CORRECTION || quadContainsPoint(frame, at)) return false
+    // The next box lies along a side of the last one. To make that larger, people drag straight, or away from all sides.
+    const { left, top, right, bottom } = quadToRect(frame)
+    const isAlongSide = (at.x > left && at.x < right) || (at.y > top && at.y < bottom)
+    const isStraight = Math.min(Math.abs(x), Math.abs(y)) <= HANDLE_REACH
+    return isLine || (isAlongSide && !isStraight)
   }
   const correct = (start: PlaygroundGestureEvent): DragGesture => {
     const correction = begin(start)
