@@ -124,10 +124,14 @@ test('a slow click that slips sets a corner on that of a dragged area', async ()
 
 test('a slow double click only ends an area', async () => {
   open('area')
-  await click(A, B, C, D, A)
-  await vi.waitFor(() => expect(getPageSelection(getState(), SAMPLE_PAGE)).toHaveLength(1))
-  await wait(320)
-  await click(A)
+  await click(A, B, C, D)
+  const start = performance.now()
+  for (const time of [start, start + 400]) {
+    await realInput.mouse('down', A, { time })
+    await realInput.mouse('up', A, { time: time + 50 })
+    await vi.waitFor(() => expect(getPageSelection(getState(), SAMPLE_PAGE)).toHaveLength(1))
+  }
+  await wait(50)
   expect(vertices()).toBe(0)
 })
 
