@@ -122,8 +122,9 @@ test.each<[ToolId, string, Point]>([
   const frame = () => find('[data-selection-outline]').getBoundingClientRect()
   const { left } = frame()
   await realInput.mouse('down', [x, y], { time: performance.now() - 200 })
-  for (const far of [10, 20, 30, 40, 50, 60]) await realInput.mouse('move', [x + far, y + 1])
-  await realInput.mouse('up', [x + 60, y + 1])
+  // No hand pulls quite straight.
+  for (const far of [10, 20, 30, 40, 50, 60]) await realInput.mouse('move', [x + far, y + far / 5])
+  await realInput.mouse('up', [x + 60, y + 12])
   await vi.waitFor(() => expect(frame().width).toBeGreaterThan(150))
   expect([markups().length, frame().left]).toEqual([1, left])
 })

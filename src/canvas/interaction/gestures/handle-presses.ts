@@ -16,8 +16,16 @@ const SLOW_DOUBLE_CLICK_TIME = 500
 const CORRECTION = 24
 const HANDLE_REACH = 8
 
+/** Of its way. So far a hand strays that pulls a side outwards. */
+const SIDE_DRIFT = 1 / 4
+
 /** With these, people go on from the end of the last one. What an arrow points at is only corrected. */
 const LINE_TOOLS: ReadonlySet<string> = new Set(['length', 'line'])
+
+interface HandleDragOptions extends DragOptions {
+  /** It makes the selection only wider or only higher. */
+  readonly isSide?: boolean
+}
 
 /**
  * Lines and lengths are drawn end to end, and rooms dragged from a corner that they share; fingers begin the next shape beside
@@ -28,7 +36,7 @@ export function dragHandle(
   press: PointerEvent,
   center: ClientPoint,
   begin: (at: PlaygroundGestureEvent) => DragGesture,
-  options: DragOptions,
+  { isSide = false, ...options }: HandleDragOptions,
 ): void {
   const { tool, markups, viewport } = state
   const [last] = markups.selectedAnnotations
@@ -39,11 +47,13 @@ export function dragHandle(
   const frame = frameAround(transform.boundsOf(markups.selectedAnnotations), viewport?.getScale() || 1)
   const leadsAway = (at: PlaygroundGestureEvent) => {
     const { x, y } = subtractPoints(eventClientPoint(at.event), eventClientPoint(press))
-    if (Math.max(Math.abs(x), Math.abs(y)) <= CORRECTION || quadContainsPoint(frame, at)) return false
+    const way = Math.max(Math.abs(x), Math.abs(y))
+    if (way <= CORRECTION || quadContainsPoint(frame, at)) return false
     // The next box lies along a side of the last one. To make that larger, people drag straight, or away from all sides.
     const { left, top, right, bottom } = quadToRect(frame)
     const isAlongSide = (at.x > left && at.x < right) || (at.y > top && at.y < bottom)
-    const isStraight = Math.min(Math.abs(x), Math.abs(y)) <= HANDLE_REACH
+    const drift = Math.min(Math.abs(x), Math.abs(y))
+    const isStraight = drift <= HANDLE_REACH || (isSide && drift <= way * SIDE_DRIFT)
     return isLine || (isAlongSide && !isStraight)
   }
   const correct = (start: PlaygroundGestureEvent): DragGesture => {

@@ -295,7 +295,8 @@ export class PageInteraction {
     if (name === 'translate' || name === 'rotate') return void this.#drag(press, begin, noBounds)
     this.surface.onPointerDown(press, () => {
       // Where a click sets a corner, a slow one isn't a drag.
-      dragHandle(this, press, center, begin, { noBounds, minDelta: this.isMeasuring ? this.#slip(press) : 0 })
+      const minDelta = this.isMeasuring ? this.#slip(press) : 0
+      dragHandle(this, press, center, begin, { noBounds, minDelta, isSide: name.endsWith('C') })
       if (this.isMeasuring) leaveClick(this, press)
     })
   }
