@@ -70,8 +70,9 @@ export function useAside({ isDrawing, isMeasuring, state, surface }: PageInterac
       clearTimeout(timer)
       timer = setTimeout(then, delay)
     }
+    /** After a rest already, if an event tells where */
     const lookLater = (event?: MouseEvent) =>
-      wait(PATIENCE_MS * factor, () => {
+      wait((event ? PATIENCE_MS - REST_MS : PATIENCE_MS) * factor, () => {
         if (!event || isPointedAt(event, FRAME, WAITING_REACH)) putAside(null)
       })
     const look = (event: MouseEvent) => {
