@@ -35,7 +35,7 @@ const REST_MS = 300
 /** Whoever draws one thing after the other has begun the next one by then; whoever waits so long misses the bar. */
 const PATIENCE_MS = 1500
 /** People write down what they have measured before they go on. */
-const MEASURING_FACTOR = 3
+const MEASURING_FACTOR = 2
 
 /** Screen pixels around the frame, and around all that stands beside it. The bar is missed where it will be. */
 const REACH = 12
