@@ -266,7 +266,7 @@ export class PageInteraction {
     return TOOL_TRAITS[this.state.tool.name].panel === 'preview'
   }
 
-  /** Rooms are a wall apart, or lie within each other: of the last one, only handles that are seen take the mouse. */
+  /** Rooms are a wall apart, or lie within each other: a press inside the last one measures, and doesn't move that. */
   get isMeasuring(): boolean {
     return isMeasurementType(this.state.tool.type)
   }
