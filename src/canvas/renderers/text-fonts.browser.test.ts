@@ -56,7 +56,7 @@ function linesInEditor(text: string, width: number, fontSize: number): string[] 
     lines.push(`${lines.pop()}${letter}`)
   }
   editor.remove()
-  return lines.map((line) => line.replaceAll('\u200d', '').trimEnd())
+  return lines.map((line) => line.replaceAll(/[\u200d\u035c]/g, '').trimEnd())
 }
 
 it.each([
@@ -64,6 +64,8 @@ it.each([
   'Check this日本語の長い文章 and more',
   'A well-known, three-storey semi-detached house',
   'Really?yes, wait…now – or never—ever: 5–6/7 (50%)!done ‚quote‘',
+  'Pages 5–6, 2020—2026, 3/4 A-101 (12-3) §5, €20/m² 6?7 “5” 5′6″ ±5 长，5米、6米 14…15',
+  'Height ≥30 mm, width ≤5 m, √2 ≈1.4, ✓3 doors →hall, A→施工',
   'Türen und/oder Öffnungen/Fenster, Höhe/Öffnung, двери и/или окна',
   ...Object.values(TEXTS),
 ])('breaks a text where the text editor does: %s', (text) => {

@@ -252,6 +252,14 @@ test('signs behind which browsers break lines are typed, deleted and kept like l
   await vi.waitFor(() => expect(markups()).toMatchObject([{ content: 'a…-d' }]))
 })
 
+test('a digit can be typed between a sign and another digit', async () => {
+  open('text')
+  await click([300, 300])
+  const back = '{ArrowLeft}{ArrowLeft}{ArrowLeft}'
+  await userEvent.keyboard(`€3/4-5–6{ArrowLeft}7${back}1${back}2${back}6{Escape}`)
+  await vi.waitFor(() => expect(markups()).toMatchObject([{ content: '€63/24-15–76' }]))
+})
+
 const text = normalizeAnnotation({
   id: 'text',
   type: 'text',

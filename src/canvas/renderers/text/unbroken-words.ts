@@ -5,14 +5,22 @@ import type { ClipboardEvent } from 'react'
 // sign and the letter beside it: they have no width, and the caret doesn't stop at them.
 
 const JOINER = '\u200d'
-/** Joiners behind emojis are the user's own. */
-const BREAKS_BEHIND = String.raw`(?:[-/?]|(?![\0-\x7f]|\p{Extended_Pictographic})[\p{P}\p{S}])`
-const BREAKS_BEFORE = String.raw`(?:[—´]|(?![\0-\x7f])\p{Ps})`
-const LETTER = `[^\\s${JOINER}]`
-const JOINTS = new RegExp(`${BREAKS_BEHIND}(?=${LETTER})|${LETTER}(?=${BREAKS_BEFORE})`, 'gu')
-const JOINED = new RegExp(`(?<=${BREAKS_BEHIND})${JOINER}|${JOINER}(?=${BREAKS_BEFORE})`, 'gu')
+/**
+ * Browsers take digits for emojis, which a joiner ties to the sign before it: the caret couldn't stand between the two. This
+ * accent parts them, and lines don't break beside it.
+ */
+const ACCENT = '\u035c'
+/** The fonts of arrows, signs for formulas, and Chinese and Japanese letters lack the accent. */
+const joinerBehind = (letter: string) => (letter < '\u2190' ? JOINER + ACCENT : JOINER)
 
-export const toAreaText = (text: string): string => text.replace(JOINTS, `$&${JOINER}`)
+/** Joiners behind emojis are the user's own. Behind arrows and signs for formulas, lines break only before Chinese letters. */
+const BREAKS_BEHIND = String.raw`(?:[-/?]|(?![\0-\x7f]|\p{Extended_Pictographic}|[\u2190-\u2fff][\0-\u2000])[\p{P}\p{S}])`
+const BREAKS_BEFORE = String.raw`(?:[—´]|(?![\0-\x7f])\p{Ps})`
+const LETTER = `[^\\s${JOINER}${ACCENT}]`
+const JOINTS = new RegExp(`${BREAKS_BEHIND}(?=${LETTER})|${LETTER}(?=${BREAKS_BEFORE})`, 'gu')
+const JOINED = new RegExp(`${JOINER}${ACCENT}|(?<=${BREAKS_BEHIND})${JOINER}|${JOINER}(?=${BREAKS_BEFORE})`, 'gu')
+
+export const toAreaText = (text: string): string => text.replace(JOINTS, (letter) => letter + joinerBehind(letter))
 export const fromAreaText = (text: string): string => text.replace(JOINED, '')
 
 /** Only a command leaves the field's own undo alone. */
@@ -24,12 +32,13 @@ export function keepWordsWhole(event: InputEvent): void {
   const { target: area, data, inputType } = event
   if (event.isComposing || !event.cancelable || !(area instanceof HTMLTextAreaElement)) return
   const { value, selectionStart: start, selectionEnd: end } = area
-  if (inputType === 'deleteContentBackward' && start === end && value[start - 1] === JOINER) {
+  const [joined] = /.\u200d\u035c?$/s.exec(value.slice(0, start)) ?? []
+  if (inputType === 'deleteContentBackward' && start === end && joined) {
     // The letter goes with its joiner, which nobody sees.
-    const around = value.slice(start - 2, start + 1)
+    const around = joined + value.charAt(start)
     if (fromAreaText(around) === around) return
     event.preventDefault()
-    area.setSelectionRange(start - 2, start)
+    area.setSelectionRange(start - joined.length, start)
     document.execCommand('delete')
   } else if (data) {
     const [before, after] = [value.slice(0, start).slice(-1), value.slice(end, end + 1)]
@@ -54,12 +63,12 @@ export function copyWithoutJoiners(event: ClipboardEvent<HTMLTextAreaElement>): 
 export function joinWords(area: HTMLTextAreaElement): void {
   // The command writes wherever the keys go.
   if (document.activeElement !== area) return
-  const { selectionStart, selectionEnd } = area
-  const places = Array.from(area.value.matchAll(JOINTS), ({ 0: letter, index }) => index + letter.length)
+  const { value, selectionStart, selectionEnd } = area
+  const places = Array.from(value.matchAll(JOINTS), ({ 0: letter, index }) => index + letter.length)
   for (const place of places.toReversed()) {
     area.setSelectionRange(place, place)
-    insert(JOINER)
+    insert(joinerBehind(value.charAt(place - 1)))
   }
-  const moved = (position: number) => position + places.filter((place) => place < position).length
+  const moved = (position: number) => toAreaText(value.slice(0, position)).length
   if (places.length > 0) area.setSelectionRange(moved(selectionStart), moved(selectionEnd))
 }
