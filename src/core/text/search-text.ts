@@ -13,6 +13,9 @@ const LOOKALIKES = {
   '/': '\u2044',
   // Keyboards have either one: the letter or the sign of a unit.
   μ: '\u00b5',
+  // In Turkish, both have a dot or none, and a small "i" is typed for a capital with a dot.
+  I: '\u0130',
+  i: '\u0131',
 }
 const SIGNS = Object.entries(LOOKALIKES).map(([typed, signs]) => ({ typed, pattern: new RegExp(`[${signs}]`, 'g') }))
 /** Soft hyphens, joiners, marks of direction */
