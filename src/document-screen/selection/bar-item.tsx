@@ -48,7 +48,10 @@ export function BarWindow({ label, isNamed = false, icon, color, width = 260, on
         onEscapeKeyDown={onEscape}
         onKeyDown={useHistoryKeys()}
       >
-        <PropertyLayout variant="popover">{children}</PropertyLayout>
+        <PropertyLayout variant="popover">
+          {/* What has an arrow can't be scrolled itself. */}
+          <div className="-m-3 flex min-h-0 flex-col gap-3 overflow-auto p-3">{children}</div>
+        </PropertyLayout>
         <Popover.Arrow />
       </Popover.Content>
     </Popover.Root>

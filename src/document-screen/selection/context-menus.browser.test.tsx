@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { expect, test, vi } from 'vitest'
-import { page, userEvent } from 'vitest/browser'
+import { type Locator, page, userEvent } from 'vitest/browser'
 import { pageDimensionsFromCrop } from '@/annotations/page-dimensions'
 import type { AnnotationRecord } from '@/annotations/records'
 import { normalizeAnnotation } from '@/annotations/records'
@@ -185,6 +185,17 @@ test('the arrows walk along the bar, past its lines', async () => {
   await expect.element(button('Duplicate')).toHaveFocus()
   await userEvent.keyboard('{ArrowLeft}{ArrowLeft}')
   await expect.element(button('Fill')).toHaveFocus()
+})
+
+test('in a low window, what has no room in a window of the bar can be scrolled to', async () => {
+  await open([box('a', 100)], ['a'])
+  await page.viewport(900, 200)
+  await page.getByRole('button', { name: 'Stroke' }).click()
+  const [dialog, last] = [page.getByRole('dialog'), page.getByRole('slider').last()]
+  const bottom = (locator: Locator) => locator.element().getBoundingClientRect().bottom
+  await expect.poll(() => bottom(last)).toBeGreaterThan(bottom(dialog))
+  last.element().scrollIntoView()
+  await expect.poll(() => bottom(last)).toBeLessThan(bottom(dialog))
 })
 
 test('a colour is taken back with the window of all colours still open', async () => {
