@@ -90,7 +90,9 @@ function BookmarkForm(props: BookmarkDialogProps) {
       <FormRoot className="flex flex-col gap-4 p-5" onSubmit={() => form.handleSubmit()}>
         <Dialog.Title className="text-lg">{messageText(`canvas.bookmark.${kind}.form.title`)}</Dialog.Title>
         <form.AppField name="title" validators={fieldValidators({ validate: [validateRequired, validateNotBlank] })}>
-          {(field) => <field.LabelInputField autoFocus label={messageText('canvas.bookmark.form.label.title')} />}
+          {(field) => (
+            <field.LabelInputField autoFocus="select" label={messageText('canvas.bookmark.form.label.title')} />
+          )}
         </form.AppField>
         <form.AppField name="pageNumber" validators={fieldValidators({ validate: validatePageNumber(pageCount) })}>
           {() => (

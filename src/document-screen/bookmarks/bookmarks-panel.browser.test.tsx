@@ -93,6 +93,15 @@ test('a bookmark whose parent is deleted while it is written stands where it is 
   await expect.element(row(/Plaster/)).toBeVisible()
 })
 
+test('what is typed takes the place of the title that the form proposes', async () => {
+  await open()
+  await row(/Walls/).click()
+  await page.getByRole('button', { name: 'Edit bookmark' }).click()
+  await expect.element(page.getByRole('textbox', { name: 'Bookmark title' })).toHaveFocus()
+  await userEvent.keyboard('Roofs{Enter}')
+  await expect.element(row(/^Roofs/)).toBeVisible()
+})
+
 test('a bookmark whose page is deleted gets the page that its form shows', async () => {
   const { documentKey } = await open()
   const { documentId } = documentKey
