@@ -3,6 +3,7 @@ import { TOOL_CATALOGUE } from '@/annotations/tool-catalogue'
 import { selectCurrentTool, setCurrentTool } from '@/canvas/toolbox/current-tool'
 import { dispatch, getState } from '@/core/store/access'
 import '@/core/store/store'
+import { canvasPageSelectionSet, hasAnySelection } from '@/documents/annotations/selection'
 import { addDocument } from '@/documents/store/documents-slice'
 import { MARKUP_GROUPS, SELECTION_TOOLS, TOOLS_BY_GROUP, toolGroupOf } from './tool-groups'
 import {
@@ -60,6 +61,17 @@ describe('the groups', () => {
     expect(now()).toEqual(['pan', 'pen', null])
     dispatch(putToolAway(mine))
     expect(now()).toEqual(['pan', null, null])
+  })
+
+  it('bring back their tools with nothing selected that could be in the way', () => {
+    dispatch(takeGroupTool('text', 'text', mine))
+    dispatch(takeGroupTool('shape', 'cloud', mine))
+    canvasPageSelectionSet({ ...mine, pageId: 'page', page: 1 }, ['cloud'])
+    dispatch(toggleGroup('text', mine))
+    expect([selectCurrentTool(getState()), hasAnySelection(getState())]).toEqual(['text', false])
+    canvasPageSelectionSet({ ...mine, pageId: 'page', page: 1 }, ['text'])
+    dispatch(toggleGroup('text', mine))
+    expect([selectCurrentTool(getState()), hasAnySelection(getState())]).toEqual(['pan', true])
   })
 
   it('follow a tool that is taken by its key, and let it rest while another one is in hand', () => {

@@ -20,6 +20,7 @@ import { TOOL_COMMANDS } from '@/canvas/tools/tool-commands'
 import { dispatch, type Thunk } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
 import type { DocumentKey } from '@/core/values/document-keys'
+import { clearSelection } from '@/documents/annotations/selection'
 import type { KeyCommand } from '@/ui/commands/command'
 import { useCommandKeys } from '@/ui/commands/command-keys'
 import { ICON_DEFINITIONS, type IconDefinition } from '@/ui/icons/icon-definitions'
@@ -89,7 +90,10 @@ export const toggleGroup =
   (group: MarkupGroup, documentKey: DocumentKey): Thunk =>
   (dispatch, getState) => {
     const isOpen = selectOpenGroup(getState()) === group
-    dispatch(takeTool((!isOpen && selectGroupTool(getState(), group)) || PAN_TOOL, documentKey))
+    const toolId = isOpen ? null : selectGroupTool(getState(), group)
+    // The tool that it brings back may draw close beside what was selected.
+    if (toolId) clearSelection(documentKey)
+    dispatch(takeTool(toolId ?? PAN_TOOL, documentKey))
     setActiveGroup(isOpen ? null : group)
   }
 
