@@ -30,6 +30,17 @@ export function putAside(id: string | null | undefined): void {
   if ((id ?? null) !== (selectAside(getState()) ?? null)) uiSet('canvasAsideSelection', id ?? null)
 }
 
+/** Selected since it was drawn, and not because somebody chose it. Pages share it: a hand draws on one at a time. */
+let lastDrawn: string | undefined
+
+export const isLastDrawn = (id: string | undefined): boolean => id !== undefined && id === lastDrawn
+
+/** It gives way to the next one, which may begin close beside it. */
+export function setLastDrawn(id: string | undefined): void {
+  lastDrawn = id
+  putAside(id)
+}
+
 /** A pointer that rests so long looks at what lies there. */
 const REST_MS = 300
 /** Whoever draws one thing after the other has begun the next one by then; whoever waits so long misses the bar. */
@@ -91,7 +102,7 @@ export function useAside({ isDrawing, isMeasuring, state, surface }: PageInterac
       const isStill = lastUpEvent && axisDistance(mouseClientPoint(lastUpEvent), mouseClientPoint(event)) <= JITTER
       if (!isStill || !isAside()) look(event)
     }
-    if (isAside()) lookLater()
+    lookLater()
     const end = new AbortController()
     const options = { capture: true, signal: end.signal }
     document.addEventListener('pointermove', follow, options)

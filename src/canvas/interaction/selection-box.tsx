@@ -11,6 +11,7 @@ import { Graphics } from '../graphics/graphics'
 import type { ViewportInstance } from '../viewport/viewport-instance'
 import { useAside } from './aside'
 import { CaptionGrippers } from './caption-grippers'
+import { graspOf, isNumberInWay } from './gestures/next-markup'
 import { hasText, type PageInteraction } from './gestures/page-interaction'
 import { keepsAspectRatio } from './gripper-transforms'
 import { frameAround, layoutFrame } from './grippers/frame-layout'
@@ -77,13 +78,11 @@ const SelectionFrame = memo(function SelectionFrame(props: SelectionFrameProps) 
     () => layoutFrame(frameAround(inflateQuadBy(bounds, ...bounds.offset), scale), dimensions, scale),
     [bounds, dimensions, scale],
   )
-  // The next shape may begin between the arcs of a cloud.
-  const grasp = interaction.isDrawing ? transformQuad(frameAround(bounds, scale), dimensions.matrix) : layout.quad
   return (
     <>
       <SelectionOutline
         quad={layout.quad}
-        grasp={grasp}
+        grasp={graspOf(interaction, layout.quad, vertices, scale)}
         scale={scale}
         isActive={isIdle && !isWriting}
         isHidden={isVerticesOn}
@@ -92,7 +91,10 @@ const SelectionFrame = memo(function SelectionFrame(props: SelectionFrameProps) 
         canMove={interaction.canTransform('translate')}
         onPress={interaction.pressFrame}
       />
-      <CaptionGrippers {...{ interaction, markups, dimensions, scale }} isInactive={!isIdle} />
+      <CaptionGrippers
+        {...{ interaction, markups, dimensions, scale }}
+        isInactive={!isIdle || (isAside && isNumberInWay(interaction))}
+      />
       <Grippers
         {...options}
         key={first?.id}
@@ -168,7 +170,6 @@ export function SelectionBox({ interaction, children, ...options }: SelectionBox
   return (
     <g
       data-selection-box
-      data-measuring={interaction.isMeasuring || undefined}
       data-drawing={interaction.isDrawing || undefined}
       {...(count > 0 && {
         role: 'group',

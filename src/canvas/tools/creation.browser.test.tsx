@@ -99,34 +99,64 @@ test.each<ToolId>(['text', 'area'])('a click beside it begins a new %s', async (
   expect([openPopovers.isBlocked(), getToolsAnnotation()]).toMatchObject([false, { type: toolId }])
 })
 
-test('the next shape may begin close beside the last one, which stays as it was', async () => {
-  open('rectangle')
-  await drag([FIRST, [290, 122]])
+test.each<[ToolId, string, Point, Point, Point]>([
+  ['rectangle', 'close beside', [290, 122], [200, 128], [290, 150]],
+  ['rectangle', 'at a corner of', [290, 190], [200, 191], [290, 230]],
+  ['rectangle', 'where the hand has ended', [290, 190], [290, 190], [400, 130]],
+  ['area', 'where the hand has ended', [290, 190], [290, 190], [390, 130]],
+  ['line', 'between the ends of', [300, 200], [270, 120], [340, 130]],
+  ['length', 'on the number of', [230, 100], [215, 90], [255, 90]],
+  ['length', 'at the end of', [218, 100], [218, 100], [236, 100]],
+])('the next %s may begin %s the last one, which stays as it was', async (toolId, _, end, ...next) => {
+  open(toolId)
+  await drag([FIRST, end])
   await vi.waitFor(() => expect(getPageSelection(getState(), SAMPLE_PAGE)).toHaveLength(1))
   const [first] = markups()
-  await drag([
-    [200, 128],
-    [290, 150],
-  ])
-  expect(markups()).toEqual([first, expect.objectContaining({ type: 'rectangle' })])
+  await drag(next)
+  expect(markups()).toEqual([first, expect.anything()])
 })
 
-test.each<[ToolId, string, Point]>([
-  ['rectangle', 'corner where the drawing has ended', [299, 199]],
-  ['rectangle', 'line of a side', [299, 150]],
-  ['area', 'line of a side', [299, 150]],
-])('the last %s is corrected at once by the %s', async (toolId, _, [x, y]) => {
+test('a finger that misses the line it has just drawn by a little moves that', async () => {
+  const coarse = Object.assign(new EventTarget(), { matches: true }) as MediaQueryList
+  const asked = vi.spyOn(window, 'matchMedia').mockReturnValue(coarse)
+  open('line')
+  await drag([FIRST, [300, 100]])
+  await vi.waitFor(() => expect(getPageSelection(getState(), SAMPLE_PAGE)).toHaveLength(1))
+  await drag([
+    [250, 107],
+    [250, 150],
+  ])
+  asked.mockRestore()
+  expect(markups()).toHaveLength(1)
+})
+
+test.each<[ToolId, string, Point, Point, object]>([
+  ['rectangle', 'moved by its line', [200, 135], [60, 12], { left: 60, top: 12 }],
+  ['rectangle', 'made larger by its last corner', [299, 199], [60, 12], { width: 60, height: 12 }],
+  ['rectangle', 'made wider and lower by its last corner', [299, 199], [40, -20], { width: 40, height: -20 }],
+  // No hand pulls quite straight.
+  ['rectangle', 'made wider by the line of a side', [299, 150], [60, 12], { width: 60 }],
+  ['area', 'made wider by the line of a side', [299, 150], [60, 12], { width: 60 }],
+])('the last %s is %s', async (toolId, _, [x, y], [toX, toY], expected) => {
   open(toolId)
   await drag([FIRST, [250, 150], [300, 200]])
   await vi.waitFor(() => expect(find('[aria-label="Right Scale Gripper"]').ariaHidden).toBe('false'))
   const frame = () => find('[data-selection-outline]').getBoundingClientRect()
-  const { left } = frame()
+  const before = frame()
   await realInput.mouse('down', [x, y], { time: performance.now() - 200 })
-  // No hand pulls quite straight.
-  for (const far of [10, 20, 30, 40, 50, 60]) await realInput.mouse('move', [x + far, y + far / 5])
-  await realInput.mouse('up', [x + 60, y + 12])
-  await vi.waitFor(() => expect(frame().width).toBeGreaterThan(150))
-  expect([markups().length, frame().left]).toEqual([1, left])
+  for (const part of [0.2, 0.4, 0.6, 0.8, 1]) await realInput.mouse('move', [x + toX * part, y + toY * part])
+  await realInput.mouse('up', [x + toX, y + toY])
+  const changes = () => {
+    const { left, top, width, height } = frame()
+    return {
+      left: left - before.left,
+      top: top - before.top,
+      width: width - before.width,
+      height: height - before.height,
+    }
+  }
+  await vi.waitFor(() => expect(changes()).toEqual({ left: 0, top: 0, width: 0, height: 0, ...expected }))
+  expect(markups()).toHaveLength(1)
 })
 
 test.each<[string, ToolId, Point, 'shift'[], object[]]>([

@@ -101,11 +101,35 @@ test.each<[ToolId, string, Point[]]>([
   await vi.waitFor(() => expect(counts()).toEqual([4, 4]))
 })
 
-test('areas are dragged side by side', async () => {
+test.each([
+  ['dragged', () => drag(A, C)],
+  ['set point by point', () => click(A, B, C, D, A)],
+])('an area is dragged from the corner of one that was %s', async (_, makeFirst) => {
   open('area')
-  await drag(A, C)
+  await makeFirst()
+  await vi.waitFor(() => expect(getPageSelection(getState(), SAMPLE_PAGE)).toHaveLength(1))
+  const [first] = markups()
   await drag([454, 200], [600, 320])
-  await vi.waitFor(() => expect(markups()).toHaveLength(2))
+  await vi.waitFor(() => expect(markups()).toEqual([first, expect.anything()]))
+})
+
+test('the corner of an area that was set point by point is corrected by up to half of that', async () => {
+  open('area')
+  await click(A, B, C, D, A)
+  await vi.waitFor(() => expect(getPageSelection(getState(), SAMPLE_PAGE)).toHaveLength(1))
+  const [first] = markups()
+  await drag(C, [510, 360])
+  await vi.waitFor(() => expect(markups()).not.toEqual([first]))
+  expect(markups()).toMatchObject([{ id: first?.id }])
+})
+
+test('the number of a small area is moved as soon as that was dragged', async () => {
+  open('area')
+  await drag(A, [380, 260])
+  await vi.waitFor(() => expect(getPageSelection(getState(), SAMPLE_PAGE)).toHaveLength(1))
+  const { left, top, width, height } = find('[aria-label="Caption Gripper"]').getBoundingClientRect()
+  await drag([left + width / 2, top + height / 2], [420, 300])
+  expect(markups()).toHaveLength(1)
 })
 
 test('a slow click that slips sets a corner on that of a dragged area', async () => {

@@ -7,7 +7,7 @@ import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { SELECTION_COLOR } from '../graphics/colors'
 import { Graphics } from '../graphics/graphics'
 import type { DisplayPoint } from '../interaction/grippers/frame-layout'
-import { Gripper, TOUCH_TARGET_SIZE } from '../interaction/grippers/gripper'
+import { Gripper } from '../interaction/grippers/gripper'
 import { GripperIcon, SATELLITE_SIZE } from '../interaction/grippers/satellites'
 import { useLiveScale } from '../interaction/selection-box'
 import { useViewport } from '../viewport/viewport-context'
@@ -29,8 +29,6 @@ interface ShapeHandlesProps {
 
 const MARKER_SIZE = 9
 const ENDING_SIZE = 14
-/** Mice hit small marks, and need the room beside them for the next point. */
-const MOUSE_TARGET_SIZE = 18
 
 /** Screen pixels from the shape, and from the middle of one button to that of the other */
 const BUTTON_DISTANCE = 30
@@ -81,7 +79,6 @@ export const ShapeHandles = memo(function ShapeHandles(props: ShapeHandlesProps)
   const beside = placeButtons(places, dimensions, scale)
   const isInvalid = refusals.complete === 'invalid' && refusals.close === 'invalid'
   const canEnd = !refusals.complete || !refusals.close
-  const touchSize = matchMedia('(pointer: coarse)').matches ? TOUCH_TARGET_SIZE : MOUSE_TARGET_SIZE
   return (
     <Graphics.Absolute>
       {places.map((place, index) => {
@@ -96,7 +93,6 @@ export const ShapeHandles = memo(function ShapeHandles(props: ShapeHandlesProps)
               point={place}
               scale={scale}
               width={isPossible ? ENDING_SIZE : MARKER_SIZE}
-              touchSize={touchSize}
               stroke={isPossible ? POSSIBLE_COLOR : refusal === 'invalid' ? REFUSED_COLOR : SELECTION_COLOR}
               isInactive={isBusy}
               onPress={(press) => onPressVertex(index, press)}
@@ -112,7 +108,6 @@ export const ShapeHandles = memo(function ShapeHandles(props: ShapeHandlesProps)
         offset={{ x: -BUTTON_SPACING / 2, y: 0 }}
         scale={scale}
         width={SATELLITE_SIZE}
-        touchSize={touchSize}
         stroke={isInvalid ? REFUSED_COLOR : undefined}
         isInactive={isBusy || !(canEnd || isInvalid)}
         isFading
@@ -130,7 +125,6 @@ export const ShapeHandles = memo(function ShapeHandles(props: ShapeHandlesProps)
         offset={{ x: BUTTON_SPACING / 2, y: 0 }}
         scale={scale}
         width={SATELLITE_SIZE}
-        touchSize={touchSize}
         isInactive={isBusy}
         isFading
         onPress={onCancel}

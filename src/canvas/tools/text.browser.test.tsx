@@ -20,6 +20,7 @@ import { setDocumentPages } from '@/documents/store/pages-slice'
 import { find, mount } from '@/ui/kit/mount'
 import { realInput } from '@/ui/kit/real-input'
 import { getMessagesList } from '@/ui/toasts/toasts-slice'
+import { putAside } from '../interaction/aside'
 import { useWorkLeftBehind } from '../interaction/unfinished-work'
 import { setCurrentTool } from '../toolbox/current-tool'
 import { SAMPLE_PAGE, SampleToolPage } from './sample-tool-page'
@@ -182,6 +183,59 @@ test('nothing is kept of an empty box, and the press that ends the writing place
   await userEvent.keyboard('Two-fold')
   await click([500, 500])
   await vi.waitFor(() => expect(markups()).toMatchObject([{ content: 'Two-fold' }]))
+  expect(area()).toBeNull()
+})
+
+test.each([0, 60])('right below a text, the next one begins by a press that moves by %s pixels', async (moved) => {
+  open('text')
+  await click([400, 300])
+  await userEvent.keyboard('First line')
+  const below = (area()?.getBoundingClientRect().bottom ?? 0) + 1
+  await userEvent.keyboard('{Escape}')
+  await vi.waitFor(() => expect(getPageSelection(getState(), SAMPLE_PAGE)).toHaveLength(1))
+  const [first] = markups()
+  await realInput.mouse('down', [400, below])
+  if (moved) await realInput.mouse('move', [400 + moved, below])
+  await realInput.mouse('up', [400 + moved, below])
+  await wait(50)
+  expect([document.activeElement, area()?.value, markups()]).toEqual([area(), '', [first]])
+})
+
+test('right below an older text, a click begins the next one', async () => {
+  open('text')
+  await click([400, 300])
+  const below = (area()?.getBoundingClientRect().bottom ?? 0) + 3
+  for (const place of [
+    [600, 300],
+    [400, below],
+  ] satisfies Point[]) {
+    await userEvent.keyboard('Answer{Escape}')
+    await vi.waitFor(() => expect(getPageSelection(getState(), SAMPLE_PAGE)).toHaveLength(1))
+    await click(place)
+    expect(area()?.value).toBe('')
+  }
+  // Fingers are less exact.
+  await userEvent.keyboard('Next{Escape}')
+  await vi.waitFor(() => expect(getPageSelection(getState(), SAMPLE_PAGE)).toHaveLength(1))
+  await realInput.touch('start', [610, below])
+  await realInput.touch('end')
+  await vi.waitFor(() => expect(area()?.value).toBe('Answer'))
+})
+
+test('a finger that taps away the bar of a finished text opens no next one', async () => {
+  open('text')
+  await click([400, 300])
+  await userEvent.keyboard('Done{Escape}')
+  await vi.waitFor(() => expect(getPageSelection(getState(), SAMPLE_PAGE)).toHaveLength(1))
+  putAside(null)
+  // Nor does one that swipes
+  await realInput.touch('start', [400, 400])
+  await realInput.touch('move', [400, 460])
+  await realInput.touch('end')
+  expect(area()).toBeNull()
+  await realInput.touch('start', [400, 400])
+  await realInput.touch('end')
+  await vi.waitFor(() => expect(getPageSelection(getState(), SAMPLE_PAGE) ?? []).toHaveLength(0))
   expect(area()).toBeNull()
 })
 

@@ -5,9 +5,10 @@ import { eventClientPoint } from '@/core/geometry/event-points'
 import { composeMatrices, quarterTurnMatrix, transformPoint, translationMatrix } from '@/core/geometry/matrices'
 import { ORIGIN, type PagePoint, type Point } from '@/core/geometry/points'
 import { rectFromPoints } from '@/core/geometry/rectangles'
-import { useStoreSelector } from '@/core/store/access'
+import { getState, useStoreSelector } from '@/core/store/access'
 import { clamp } from '@/core/values/numbers'
 import { getPageSelection } from '@/documents/annotations/selection'
+import { isLastDrawn, isPutAside } from '../interaction/aside'
 import { useClickSelect } from '../interaction/gestures/use-page-interaction'
 import { AnnotationRenderer } from '../renderers/annotation-renderer'
 import { type PlaygroundGestureEvent, pageIndexAt } from '../viewport/pointer-surface/gesture-events'
@@ -89,7 +90,10 @@ function SelectByClick({ tool }: { readonly tool: PageTool }) {
   return null
 }
 
-/** Places a text box by a click or a drag, and writes in it. With something selected, a click selects instead. */
+/**
+ * Places a text box by a click or a drag, and writes in it. With something selected, a click selects instead. But the last
+ * text gives way: the next line of a form is close below it.
+ */
 export function TextTool(page: PageToolProps) {
   const isSelectMode = useStoreSelector((state) => Boolean(getPageSelection(state, page.pageId)?.length))
   const used = usePageTool(page, { isSelectMode })
@@ -97,7 +101,18 @@ export function TextTool(page: PageToolProps) {
   const writing = useNewText(used, creation)
   const [isDragging, setIsDragging] = useState(false)
   useStream(used.surface.isDragging$, setIsDragging)
-  const canPlace = () => !isSelectMode && !writing.hasJustEnded()
+  const canPlace = (clicked?: PlaygroundGestureEvent) => {
+    if (writing.hasJustEnded()) return false
+    if (!isSelectMode) return true
+    const { interaction } = used
+    const [selected] = interaction.state.markups.selection
+    // With the bar in sight, a tap takes that away, and a swipe does nothing. The next text would open a phone's keyboard.
+    const press = used.surface.currentMouse?.event
+    const isTap = press instanceof PointerEvent && press.pointerType !== 'mouse'
+    const isNext = interaction.givesWay && (!isTap || isPutAside(selected)(getState()))
+    // A single point also touches an older text close beside it, as fingers need. There, a mouse begins the next line.
+    return isNext && (!clicked || interaction.find(isTap ? [clicked] : [clicked, clicked]).every(isLastDrawn))
+  }
 
   useDragAndDrop(
     used.surface,
@@ -119,7 +134,7 @@ export function TextTool(page: PageToolProps) {
   useQuickClick(
     used.surface,
     (at) => {
-      if (canPlace()) writing.begin(createTextBox(used, creation, placeWithRoom(at, used)))
+      if (canPlace(at)) writing.begin(createTextBox(used, creation, placeWithRoom(at, used)))
     },
     { button: 'left', minDelta: MIN_DRAG },
   )

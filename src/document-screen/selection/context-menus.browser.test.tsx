@@ -4,6 +4,7 @@ import { type Locator, page, userEvent } from 'vitest/browser'
 import { pageDimensionsFromCrop } from '@/annotations/page-dimensions'
 import type { AnnotationRecord } from '@/annotations/records'
 import { normalizeAnnotation } from '@/annotations/records'
+import { setLastDrawn } from '@/canvas/interaction/aside'
 import { CanvasContextMenuRoot, useCanvasContextMenu } from '@/canvas/interaction/context-menu/canvas-context-menu'
 import { SAMPLE_PAGE, SampleToolPage } from '@/canvas/tools/sample-tool-page'
 import { pointsToPath } from '@/core/geometry/path-commands'
@@ -174,6 +175,15 @@ test('a comment on marked words begins below them, and goes on where it ended', 
   expect(await write('x{Backspace}')).toBe('work schedule.')
   expect(await write('Please')).toBe('work schedule.\nPlease')
   expect(await write(' check')).toBe('work schedule.\nPlease check')
+})
+
+test('a bar that is out of the way takes no press from what lies below it', async () => {
+  await open([box('a', 100)], ['a'])
+  const bar = page.getByRole('toolbar', { name: 'Selection' })
+  const takesPresses = () => getComputedStyle(bar.element()).pointerEvents
+  await expect.poll(takesPresses).toBe('auto')
+  setLastDrawn('a')
+  await expect.poll(takesPresses).toBe('none')
 })
 
 test('the arrows walk along the bar, past its lines', async () => {

@@ -17,6 +17,7 @@ import { Popover } from '@/ui/kit/popover'
 import { realInput } from '@/ui/kit/real-input'
 import { setCurrentTool } from '../../toolbox/current-tool'
 import { onSamplePage as at, sampleBox as box, SAMPLE_PAGE, SampleToolPage } from '../../tools/sample-tool-page'
+import { setLastDrawn } from '../aside'
 
 type Point = readonly [x: number, y: number]
 
@@ -236,6 +237,22 @@ test.each([
   await vi.waitFor(() => expect(sidesOf('a')).toEqual(expected))
 })
 
+test('the corner of a small markup goes as far as it is pulled', async () => {
+  open([box('a', [100, 100, 140, 130])], ['a'])
+  const { x, y, width, height } = find('[aria-label="Top Right Scale Gripper"] rect').getBoundingClientRect()
+  await drag([x + width / 2, y + height / 2], [30, -20])
+  await vi.waitFor(() => expect(sidesOf('a')).toEqual([100, 100, 170, 150]))
+})
+
+test('with a tool that selects, each corner of what was drawn last is corrected', async () => {
+  open([box('a', [100, 100, 200, 200])], ['a'])
+  setLastDrawn('a')
+  await drag(centerOf('Bottom Right Scale Gripper'), [10, 10])
+  await vi.waitFor(() => expect(sidesOf('a')).toEqual([100, 90, 210, 200]))
+  await drag(centerOf('Top Right Scale Gripper'), [40, 30])
+  await vi.waitFor(() => expect(sidesOf('a')).toEqual([100, 90, 250, 170]))
+})
+
 test('a finger pulls at a handle also where only pens draw', async () => {
   dispatch(setUserLocalSetting('drawMode', 'pen'))
   open([box('a', [100, 100, 200, 200])], ['a'])
@@ -266,6 +283,13 @@ test('a markup smaller than its grippers is moved by itself', async () => {
   open([box('a', [100, 100, 110, 106])], ['a'])
   await drag(at([105, 103]), [40, -50])
   await vi.waitFor(() => expect(sidesOf('a')).toEqual([140, 150, 150, 156]))
+})
+
+test('close beside a corner of the selection, a mouse begins to select the next markups', async () => {
+  open([box('last', [100, 300, 200, 340]), box('next', [100, 240, 200, 280])], ['last'])
+  await drag(at([82, 288]), [138, 58])
+  await expectSelected(['next'])
+  expect(sidesOf('last')).toEqual([100, 300, 200, 340])
 })
 
 test('the rotate gripper turns about the centre, and by a click takes an angle', async () => {

@@ -6,7 +6,7 @@ import type { ToolSettings } from '@/annotations/tool-styles'
 import { TOOL_TRAITS } from '@/annotations/tool-traits'
 import { reportError } from '@/core/diagnostics/crash-reporting'
 import { eventClientPoint } from '@/core/geometry/event-points'
-import type { ClientPoint, PagePoint } from '@/core/geometry/points'
+import { type ClientPoint, ORIGIN, type PagePoint, type Point, subtractPoints } from '@/core/geometry/points'
 import { quadContainsPoint } from '@/core/geometry/quads'
 import { hasModifiers } from '@/core/keyboard/keys'
 import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
@@ -28,7 +28,7 @@ import type { PlaygroundGestureEvent } from '../../viewport/pointer-surface/gest
 import { type DragGesture, followClick, followDrag } from '../../viewport/pointer-surface/gestures'
 import { JITTER, type PointerSurface } from '../../viewport/pointer-surface/pointer-surface'
 import type { ViewportInstance } from '../../viewport/viewport-instance'
-import { putAside } from '../aside'
+import { isLastDrawn, setLastDrawn } from '../aside'
 import type { CaptionMove } from '../caption-drags'
 import type { PointerPoint } from '../gripper-transforms'
 import { withGroupMembers } from '../group-rules'
@@ -43,7 +43,7 @@ import {
   isAskedByKey,
   isOnDocumentText,
 } from './context-menu'
-import { dragHandle, leaveClick } from './handle-presses'
+import { dragHandle, leaveClick } from './next-markup'
 import { findMarkupsAt, operationFor, type SelectionOperation, selectionTypeIsLasso } from './selecting'
 
 type Annotations = readonly AnnotationRecord[]
@@ -126,8 +126,8 @@ export class PageInteraction {
   readonly transform: SelectionTransform
   readonly #state: { readonly current: InteractionState }
   #lastClickTime = Number.NEGATIVE_INFINITY
-  /** Selected since it was drawn, and not because somebody chose it */
-  lastDrawn: string | undefined
+  /** The way of the hand that drew the last markup */
+  drawnBy: Point = ORIGIN
 
   constructor(surface: PointerSurface, transform: SelectionTransform, state: { readonly current: InteractionState }) {
     this.surface = surface
@@ -157,8 +157,7 @@ export class PageInteraction {
     const last = points?.at(-1)
     if (!points || !last) return undefined
     // Whoever chooses it, too, wants to work on it.
-    this.lastDrawn = undefined
-    putAside(null)
+    setLastDrawn(undefined)
     const { pageId, markups } = this.state
     const ids = this.find(points, options)
     const [id, ...others] = ids
@@ -175,10 +174,11 @@ export class PageInteraction {
 
   /** A click on the page */
   clickSelect(at: PlaygroundGestureEvent, { withTextEdit = false } = {}): void {
-    const { canSelect = true, markups } = this.state
+    const { canSelect = true, isSelectMode = true, markups } = this.state
     const isSecond = this.#isSecondClick(at.event)
     if (!hasModifiers(at, toggleFromSelectionModifiers)) this.#lastClickTime = at.event.timeStamp
-    if (!canSelect) return
+    // The tool may have begun a markup with this click.
+    if (!canSelect || !isSelectMode) return
     // The frame of what the first one has selected may not be there yet.
     if (isSecond && this.find([at]).some((id) => markups.selection.includes(id)) && this.#openSelected(at)) return
     const chosen = operationFor(at)
@@ -199,9 +199,11 @@ export class PageInteraction {
 
   /** What was just drawn can be named, coloured and corrected at once. The next one may begin close beside it. */
   selectDrawn(pageKey: PageKey, ids: Ids): void {
-    const [id] = ids
-    this.lastDrawn = id
-    if (this.isDrawing) putAside(id)
+    const { currentMouse, lastUpEvent } = this.surface
+    if (currentMouse && lastUpEvent) {
+      this.drawnBy = subtractPoints(eventClientPoint(lastUpEvent), eventClientPoint(currentMouse.event))
+    }
+    setLastDrawn(this.isDrawing ? ids[0] : undefined)
     canvasPageSelectionSet(pageKey, ids)
   }
 
@@ -258,17 +260,18 @@ export class PageInteraction {
     return canEdit && canTransformAll(selectedAnnotations, kind)
   }
 
-  /**
-   * A press begins the next markup. It often lies close beside the last one, which is still selected, and gives way. Other
-   * tools place what was chosen in their panel, or have a library there.
-   */
+  /** A press begins the next markup. Other tools place what was chosen in their panel, or have a library there. */
   get isDrawing(): boolean {
     return TOOL_TRAITS[this.state.tool.name].panel === 'preview'
   }
 
-  /** Rooms are a wall apart, or lie within each other: a press inside the last one measures, and doesn't move that. */
   get isMeasuring(): boolean {
     return isMeasurementType(this.state.tool.type)
+  }
+
+  /** What is selected was drawn last, and leaves most presses to the next one. */
+  get givesWay(): boolean {
+    return this.isDrawing && isLastDrawn(onlyOne(this.state.markups.selectedAnnotations)?.id)
   }
 
   /** A press on the frame moves the selection; with Alt, copies of it. With Shift, it is left to the tool. */
@@ -285,18 +288,18 @@ export class PageInteraction {
     return this.isDrawing && pointerType === 'touch' ? 2 * JITTER : JITTER
   }
 
-  /** A gripper's drag begins at its centre, wherever it was touched. */
+  /** A gripper's drag begins at its centre, wherever it was touched; at the last markup, where the pointer still rests. */
   readonly pressGripper = (name: GripperName, press: PointerEvent, center: ClientPoint): void => {
     // Nobody should lose a markup beside the page, but its handles may well be there.
     const noBounds = name !== 'translate'
     const atCenter = new MouseEvent('pointerdown', { clientX: center.x, clientY: center.y })
     const initialPoint = this.surface.mapEvent(atCenter, noBounds)
-    const begin = () => this.transform.drag(name, initialPoint)
+    const begin = (at: PlaygroundGestureEvent) => this.transform.drag(name, this.givesWay ? at : initialPoint)
     if (name === 'translate' || name === 'rotate') return void this.#drag(press, begin, noBounds)
     this.surface.onPointerDown(press, () => {
       // Where a click sets a corner, a slow one isn't a drag.
       const minDelta = this.isMeasuring ? this.#slip(press) : 0
-      dragHandle(this, press, center, begin, { noBounds, minDelta, isSide: name.endsWith('C') })
+      dragHandle(this, name, press, begin, { noBounds, minDelta })
       if (this.isMeasuring) leaveClick(this, press)
     })
   }
@@ -307,11 +310,10 @@ export class PageInteraction {
     points: readonly PagePoint[],
     index: number,
     press: PointerEvent,
-    center: ClientPoint,
   ): void => {
     this.surface.onPointerDown(press, () => {
       const minDelta = this.#slip(press)
-      dragHandle(this, press, center, (at) => this.transform.dragVertex(annotation, points, index, at), { minDelta })
+      dragHandle(this, 'vertex', press, (at) => this.transform.dragVertex(annotation, points, index, at), { minDelta })
       followClick(this.surface, press, (at) => {
         if (hasModifiers(at, copyModifiers)) this.transform.removeVertex(annotation, points, index)
       })

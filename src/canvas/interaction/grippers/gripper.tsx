@@ -6,8 +6,8 @@ import { isWebKit } from '@/core/platform/platform'
 import { cx } from '@/ui/style/class-names'
 import type { DisplayPoint } from './frame-layout'
 
-/** Screen pixels: fingers need more room than the mark takes. */
-export const TOUCH_TARGET_SIZE = 34
+/** Screen pixels: fingers need more room than the mark takes. Mice often press what lies beside it. */
+export const targetSize = () => (matchMedia('(pointer: coarse)').matches ? 34 : 20)
 
 const ORIGIN: DisplayPoint = { x: 0, y: 0 }
 
@@ -66,7 +66,7 @@ export function Gripper({
   width,
   height = width,
   radius = Math.min(width, height) / 2,
-  touchSize = TOUCH_TARGET_SIZE,
+  touchSize = targetSize(),
   touchOffset = ORIGIN,
   stroke,
   fill = 'white',
@@ -89,7 +89,9 @@ export function Gripper({
     event.currentTarget.setPointerCapture(event.pointerId)
     isPressed.current = true
     window.addEventListener('pointerdown', () => (isPressed.current = false), { capture: true, once: true })
-    onPress?.(event.nativeEvent, rectCenter(event.currentTarget.getBoundingClientRect()))
+    // What fingers may touch reaches further out than what is seen.
+    const shown = event.pointerType === 'mouse' && event.currentTarget.querySelector('rect')
+    onPress?.(event.nativeEvent, rectCenter((shown || event.currentTarget).getBoundingClientRect()))
   }
   return (
     <g transform={`translate(${point.x} ${point.y}) scale(${1 / scale})`}>

@@ -3,19 +3,21 @@ import { type ClientPoint, scalePoint } from '@/core/geometry/points'
 import { svgCursorCss } from '../../graphics/cursors'
 import type { ScaleName } from '../selection-geometry'
 import { type DisplayPoint, type FrameLayout, hasRoomFor, roomOf } from './frame-layout'
-import { Gripper, TOUCH_TARGET_SIZE } from './gripper'
+import { Gripper, targetSize } from './gripper'
 
 const GRIPPER_SIZE = 10
 /** Screen pixels, mostly towards the selection: the next markup may begin close beside a corner. */
 const MOUSE_REACH = 7
+const MOUSE_SHIFT = 2
 /** How far the side grippers of a flat text box stand beside it: there is no room on it. */
 const SIDE_GRIPPER_PUSH = 14
 
 /** Fingers may miss a gripper to the outside. Inside, most of a small selection is left to be moved by. */
 function touchOffset(outward: DisplayPoint, { width, height }: FrameLayout, isSide: boolean): DisplayPoint {
-  const reach = Math.min(TOUCH_TARGET_SIZE / 2, Math.min(width, height) / 5)
+  const size = targetSize() / 2
+  const reach = Math.min(size, Math.min(width, height) / 5)
   // A corner is left along its diagonal.
-  return scalePoint(outward, (TOUCH_TARGET_SIZE / 2 - reach) * (isSide ? 1 : Math.SQRT2))
+  return scalePoint(outward, (size - reach) * (isSide ? 1 : Math.SQRT2))
 }
 
 const LABELS: Readonly<Record<ScaleName, string>> = {
@@ -56,7 +58,7 @@ export function ScaleGrippers({ layout, scale, hasText, isInactive, onPress }: S
   return (Object.keys(LABELS) as ScaleName[]).map((name) => {
     const { point, outward } = layout.grippers[name]
     const isSide = name.endsWith('C')
-    const inside = scalePoint(outward, (-GRIPPER_SIZE / 2) * (isSide ? 1 : Math.SQRT2))
+    const inside = scalePoint(outward, -MOUSE_SHIFT * (isSide ? 1 : Math.SQRT2))
     const push = isPushed && (name === 'scaleLC' || name === 'scaleRC') ? SIDE_GRIPPER_PUSH : 0
     return (
       <Gripper

@@ -5,13 +5,10 @@ import type { DisplayPoint } from './frame-layout'
 
 export const toPolygonPoints = (points: readonly DisplayPoint[]) => points.map(({ x, y }) => `${x},${y}`).join(' ')
 
-/** Screen pixels around the frame within which it can be grasped */
-const REACH = 8
-
 interface SelectionOutlineProps {
   readonly quad: Quad<'display'>
   /** What it is moved by */
-  readonly grasp: Quad<'display'>
+  readonly grasp: { readonly points: readonly DisplayPoint[]; readonly strokeWidth: number }
   readonly scale: number
   /** Nothing is done to the selection now. */
   readonly isActive: boolean
@@ -43,13 +40,12 @@ export function SelectionOutline(props: SelectionOutlineProps) {
         pointerEvents="none"
       />
       <polygon
-        points={toPolygonPoints(quadToPoints(grasp))}
+        points={toPolygonPoints(grasp.points)}
         fill="transparent"
         stroke="transparent"
-        strokeWidth={(2 * REACH) / scale}
+        strokeWidth={grasp.strokeWidth}
         strokeLinejoin="round"
         pointerEvents={isActive ? 'all' : 'none'}
-        className="pointer-fine:in-data-drawing:stroke-0 in-data-measuring:pointer-events-none"
         style={{ cursor: isShiftHeld ? undefined : cursor }}
         onPointerDown={(event) => {
           if (onPress(event.nativeEvent)) event.stopPropagation()

@@ -1,7 +1,7 @@
 import type { PageDimensions } from '@/annotations/page-dimensions'
 import type { AnnotationRecord } from '@/annotations/records'
 import { transformPoint } from '@/core/geometry/matrices'
-import type { ClientPoint, PagePoint } from '@/core/geometry/points'
+import type { PagePoint } from '@/core/geometry/points'
 import { SELECTION_COLOR } from '../../graphics/colors'
 import { Gripper, type GripperProps } from './gripper'
 
@@ -34,7 +34,6 @@ interface VertexGrippersProps {
     vertices: readonly PagePoint[],
     index: number,
     event: PointerEvent,
-    center: ClientPoint,
   ) => void
 }
 
@@ -48,7 +47,7 @@ export function VertexGrippers({ annotation, vertices, dimensions, scale, isInac
       dimensions={dimensions}
       scale={scale}
       isInactive={isInactive}
-      onPress={(event, center) => onPress(annotation, vertices, index, event, center)}
+      onPress={(event) => onPress(annotation, vertices, index, event)}
     />
   ))
 }

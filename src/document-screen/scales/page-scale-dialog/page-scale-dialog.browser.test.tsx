@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { METRIC_IDENTITY } from '@/annotations/measurement/scales'
 import { normalizeAnnotation } from '@/annotations/records'
+import { isLastDrawn, isPutAside } from '@/canvas/interaction/aside'
 import { selectCurrentTool, setCurrentTool } from '@/canvas/toolbox/current-tool'
 import { onSamplePage, SAMPLE_PAGE, SampleToolPage } from '@/canvas/tools/sample-tool-page'
 import { parseSvgPath } from '@/core/geometry/path-commands'
@@ -70,6 +71,14 @@ test('a measurement waits until a length of the drawing was traced and its real 
   await vi.waitFor(() => expect(measurements()).toMatchObject([{ type: 'length' }]))
   expect(scale()).toMatchObject({ factor: expect.closeTo(10, 9), isImplicit: false })
   expect(getRecentScales(getState())).toMatchObject([{ kind: 'custom', title: '1 : 10' }])
+})
+
+test('the next measurement may begin close beside the one that has waited', async () => {
+  await measure()
+  await press('Apply scale')
+  await vi.waitFor(() => expect(isLastDrawn(measurements()[0]?.id)).toBe(true))
+  // Fingers, which point at nothing, get its bar, too.
+  await vi.waitFor(() => expect(isPutAside(measurements()[0]?.id)(getState())).toBe(false), 4000)
 })
 
 test('a new precision leaves the scale that somebody has given the page meanwhile, and pages that others add don’t matter', async () => {

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
+import { setLastDrawn } from '@/canvas/interaction/aside'
 import { useUnfinishedWork } from '@/canvas/interaction/unfinished-work'
 import { setCurrentTool } from '@/canvas/toolbox/current-tool'
 import { useCalibrationGuide } from '@/canvas/tools/calibration'
@@ -28,7 +29,9 @@ function finish({ changeToolAfterSubmit, pendingCreations }: ScaleBanner): void 
   if (pendingCreations) {
     const { pageKey, annotations } = pendingCreations
     const page = getPageById(pageKey.pageId)(getState())
-    if (page) createAnnotationsWithSelection(pageKeyOf(pageKey, page), annotations).catch(reportError)
+    const creating = page && createAnnotationsWithSelection(pageKeyOf(pageKey, page), annotations)
+    // It gives way as if it hadn't waited.
+    creating?.then((result) => setLastDrawn(result?.changes.add[0]?.id)).catch(reportError)
   }
   closeScaleBanner()
 }

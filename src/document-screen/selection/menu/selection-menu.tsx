@@ -131,7 +131,9 @@ function MenuOfSelection({
             className={cx(
               theme,
               FLOATING_BAR,
-              'pointer-events-auto fixed top-0 left-0 z-[900] touch-none opacity-0 [contain:layout]',
+              // It has no place yet when it is out of the way from the start.
+              isAside ? 'pointer-events-none' : 'pointer-events-auto',
+              'fixed top-0 left-0 z-[900] touch-none opacity-0 [contain:layout]',
             )}
           >
             {content}
