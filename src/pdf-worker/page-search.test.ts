@@ -12,12 +12,15 @@ const table = (entries: string): [string, string] => [
   `/CMapName/X def begincmap 1 begincodespacerange<00><ff>endcodespacerange ${entries} endcmap`,
 ]
 
-/** /F2 has the "p" and "2" of formulas, Japanese letters of half the width and a Turkish "İ", /F3 Korean ones from "a". */
+/**
+ * /F2 has the "p" and "2" of formulas, Japanese letters of half the width and a Turkish "İ", which "j" has as programs
+ * make it small; /F3 has Korean ones from "a".
+ */
 const FONTS = {
   inherited: '/MediaBox[0 0 400 300]/Resources<</Font<</F1 3 0 R/F2 1000 0 R/F3 1002 0 R>>>>',
   objects: {
     1000: '<</Type/Font/Subtype/Type1/BaseFont/Helvetica/ToUnicode 1001 0 R>>',
-    1001: table('5 beginbfchar<70><d835dc5d><32><00b2><6b><ff76><67><ff9e><69><0130>endbfchar'),
+    1001: table('6 beginbfchar<70><d835dc5d><32><00b2><6b><ff76><67><ff9e><69><0130><6a><00690307>endbfchar'),
     1002: '<</Type/Font/Subtype/Type1/BaseFont/Helvetica/ToUnicode 1003 0 R>>',
     1003: table('1 beginbfrange<61><7a><ac00>endbfrange'),
   },
@@ -38,8 +41,9 @@ test.each([
   ['½', {}, 1],
   ['カ', {}, 1],
   ['ii', {}, 1],
+  ['İİ', {}, 1],
 ])('finds letters of formulas and others that are hard to type: %s with %j', async (query, options, count) => {
-  const document = await open('BT /F2 10 Tf 20 200 Td (pp2 k ii) Tj /F1 10 Tf ( x2 \\275) Tj ET')
+  const document = await open('BT /F2 10 Tf 20 200 Td (pp2 k ji) Tj /F1 10 Tf ( x2 \\275) Tj ET')
   expect(searchPage(document, 0, query, options) ?? []).toHaveLength(count)
 })
 

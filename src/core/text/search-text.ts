@@ -18,8 +18,8 @@ const LOOKALIKES = {
   i: '\u0131',
 }
 const SIGNS = Object.entries(LOOKALIKES).map(([typed, signs]) => ({ typed, pattern: new RegExp(`[${signs}]`, 'g') }))
-/** Soft hyphens, joiners, marks of direction */
-const UNSEEN = /\p{Default_Ignorable_Code_Point}/gu
+/** Soft hyphens, joiners, marks of direction, and the dot that a small "i" keeps of its Turkish capital */
+const UNSEEN = /\p{Default_Ignorable_Code_Point}|(?<=i)\u0307/gu
 
 /** The text as somebody would type it who sees it */
 export const toTypedSigns = (text: string): string =>
