@@ -17,6 +17,7 @@ import { openPopovers } from '@/ui/kit/annotation-blocks'
 import { find, mount } from '@/ui/kit/mount'
 import { Popover } from '@/ui/kit/popover'
 import { realInput } from '@/ui/kit/real-input'
+import { setLastDrawn } from '../interaction/aside'
 import { setCachedPageText } from '../pages/rasters/page-text'
 import { selectCurrentTool, setCurrentTool, setToolProperties } from '../toolbox/current-tool'
 import { getToolsAnnotation } from '../toolbox/edited-annotation'
@@ -116,14 +117,23 @@ test.each<[ToolId, string, Point, Point, Point]>([
   expect(markups()).toEqual([first, expect.anything()])
 })
 
-test('a finger that misses the line it has just drawn by a little moves that', async () => {
+test.each([
+  ['drawn', 107],
+  ['chosen', 112],
+])('a finger that misses the line it has just %s by a little moves that', async (by, y) => {
   const coarse = Object.assign(new EventTarget(), { matches: true }) as MediaQueryList
   const asked = vi.spyOn(window, 'matchMedia').mockReturnValue(coarse)
   open('line')
   await drag([FIRST, [300, 100]])
   await vi.waitFor(() => expect(getPageSelection(getState(), SAMPLE_PAGE)).toHaveLength(1))
+  if (by === 'chosen') {
+    canvasPageSelectionSet(SAMPLE_PAGE, [])
+    setLastDrawn(undefined)
+    canvasPageSelectionSet(SAMPLE_PAGE, [markups()[0]?.id ?? ''])
+    await vi.waitFor(() => expect(find('[data-selection-outline]')).toBeTruthy())
+  }
   await drag([
-    [250, 107],
+    [250, y],
     [250, 150],
   ])
   asked.mockRestore()

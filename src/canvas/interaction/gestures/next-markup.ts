@@ -63,7 +63,9 @@ export function graspOf(
   const polygon = (points: readonly DisplayPoint[], reach = 0) => ({ points, strokeWidth: (2 * reach) / scale })
   // Rooms are a wall apart, or lie within each other.
   if (isMeasuring) return polygon([])
-  if (!givesWay) return polygon(quadToPoints(frame), isDrawing ? 0 : REACH)
+  // Fingers may miss what somebody chose.
+  const isExact = isDrawing && !matchMedia('(pointer: coarse)').matches
+  if (!givesWay) return polygon(quadToPoints(frame), isExact ? 0 : REACH)
   const { matrix } = state.dimensions
   if (vertices.length > 0 && !hasInside(state)) {
     const there = vertices.map((vertex): DisplayPoint => transformPoint(vertex, matrix))
