@@ -67,14 +67,14 @@ function isPointedAt(event: MouseEvent, parts: string, reach: number): boolean {
  */
 export function useAside({ isDrawing, isMeasuring, state, surface }: PageInteraction): boolean {
   const [id] = state.markups.selection
+  const isPut = useStoreSelector(isPutAside(id))
   useEffect(() => {
-    if (id === undefined) return
+    // Whoever has taken another tool has finished it by that.
+    if (!isDrawing && isPut) putAside(null)
+  }, [isDrawing, isPut])
+  useEffect(() => {
+    if (id === undefined || !isDrawing) return
     const isAside = () => isPutAside(id)(getState())
-    if (!isDrawing) {
-      // Whoever has taken another tool has finished it by that.
-      if (isAside()) putAside(null)
-      return
-    }
     const factor = isMeasuring ? MEASURING_FACTOR : 1
     let timer: ReturnType<typeof setTimeout> | undefined
     const wait = (delay: number, then: () => void) => {
@@ -119,5 +119,5 @@ export function useAside({ isDrawing, isMeasuring, state, surface }: PageInterac
       if (isAside()) putAside(null)
     }
   }, [isDrawing, isMeasuring, id, surface])
-  return useStoreSelector(isPutAside(id))
+  return isPut
 }

@@ -4,14 +4,15 @@ import { type Locator, page, userEvent } from 'vitest/browser'
 import { pageDimensionsFromCrop } from '@/annotations/page-dimensions'
 import type { AnnotationRecord } from '@/annotations/records'
 import { normalizeAnnotation } from '@/annotations/records'
-import { setLastDrawn } from '@/canvas/interaction/aside'
+import { isPutAside, setLastDrawn } from '@/canvas/interaction/aside'
 import { CanvasContextMenuRoot, useCanvasContextMenu } from '@/canvas/interaction/context-menu/canvas-context-menu'
+import { setCurrentTool } from '@/canvas/toolbox/current-tool'
 import { SAMPLE_PAGE, SampleToolPage } from '@/canvas/tools/sample-tool-page'
 import { pointsToPath } from '@/core/geometry/path-commands'
 import { rectToQuad } from '@/core/geometry/quads'
 import { makeRect, rectCorners } from '@/core/geometry/rectangles'
 import { appConfig } from '@/core/platform/environment'
-import { getState } from '@/core/store/access'
+import { dispatch, getState } from '@/core/store/access'
 import { setWholeState } from '@/core/store/store'
 import { setCurrentUser } from '@/core/user/current-user'
 import { setFeatureFlag } from '@/core/user/feature-flags'
@@ -178,12 +179,18 @@ test('a comment on marked words begins below them, and goes on where it ended', 
 })
 
 test('a bar that is out of the way takes no press from what lies below it', async () => {
+  dispatch(setCurrentTool('rectangle'))
   await open([box('a', 100)], ['a'])
   const bar = page.getByRole('toolbar', { name: 'Selection' })
   const takesPresses = () => getComputedStyle(bar.element()).pointerEvents
   await expect.poll(takesPresses).toBe('auto')
   setLastDrawn('a')
   await expect.poll(takesPresses).toBe('none')
+  // A measurement that was pasted comes only after its page has a scale.
+  dispatch(setCurrentTool('select'))
+  await expect.poll(takesPresses).toBe('auto')
+  setLastDrawn('a')
+  await expect.poll(() => isPutAside('a')(getState())).toBe(false)
 })
 
 test('the arrows walk along the bar, past its lines', async () => {
