@@ -35,28 +35,38 @@ it.each(Object.entries(TEXTS))('breaks %s text alike on the page and from the fo
   }
 })
 
-/** The lines into which the browser breaks a text by itself. */
-function linesInEditor(text: string, width: number, fontSize: number): string[] {
+/** Each letter of a text, and where the browser puts it by itself. */
+function lettersInEditor(text: string, width: number, fontSize: number) {
   const editor = document.body.appendChild(document.createElement('div'))
   Object.assign(editor.style, TEXT_EDITOR_STYLE, {
     width: `${width}px`,
     fontSize: `${fontSize}px`,
     fontFamily: DEFAULT_FONT_FAMILY,
   })
-  editor.textContent = toAreaText(text)
-  const lines: string[] = []
-  let lineTop: number | undefined
+  editor.textContent = text
   const range = document.createRange()
-  for (const [index, letter] of [...toAreaText(text)].entries()) {
+  const letters = Array.from(text, (letter, index) => {
     range.setStart(editor.firstChild ?? editor, index)
     range.setEnd(editor.firstChild ?? editor, index + 1)
-    const top = [...range.getClientRects()].at(-1)?.top ?? lineTop
+    return { letter, place: [...range.getClientRects()].at(-1) }
+  })
+  editor.remove()
+  return letters
+}
+
+const JOINERS = /\u200c|\u200d|\u035c/g
+
+/** The lines into which the browser breaks a text by itself. */
+function linesInEditor(text: string, width: number, fontSize: number): string[] {
+  const lines: string[] = []
+  let lineTop: number | undefined
+  for (const { letter, place } of lettersInEditor(toAreaText(text), width, fontSize)) {
+    const top = place?.top ?? lineTop
     if (top !== lineTop) lines.push('')
     lineTop = top
     lines.push(`${lines.pop()}${letter}`)
   }
-  editor.remove()
-  return lines.map((line) => line.replaceAll(/[\u200d\u035c]/g, '').trimEnd())
+  return lines.map((line) => line.replaceAll(JOINERS, '').trimEnd())
 }
 
 it.each([
@@ -74,6 +84,17 @@ it.each([
     const lines = wrapTextLines(measure, width, text).lines.map((line) => line.trimEnd())
     expect(linesInEditor(text, width, 16)).toEqual(lines)
   }
+})
+
+it.each([
+  'תאריך 12/03/2026, טלפון 03-1234567, חדרים 5–6',
+  'التاريخ 12/03/2026 الغرف ١٢-١٤ و ١٢/٠٣',
+  '12/03/2026 A-101 €20 ±5 and/or 5–6',
+])('puts each letter where the page has it: %s', (text) => {
+  const lefts = (shown: string) =>
+    lettersInEditor(shown, 600, 16).flatMap(({ letter, place }) => (letter.match(JOINERS) ? [] : (place?.left ?? 0)))
+  const onPage = lefts(text)
+  expect(lefts(toAreaText(text)).filter((left, index) => Math.abs(left - (onPage[index] ?? 0)) > 2)).toEqual([])
 })
 
 it('asks for new measurements when a font arrives', async () => {

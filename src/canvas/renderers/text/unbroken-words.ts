@@ -6,21 +6,31 @@ import type { ClipboardEvent } from 'react'
 
 const JOINER = '\u200d'
 /**
- * Browsers take digits for emojis, which a joiner ties to the sign before it: the caret couldn't stand between the two. This
- * accent parts them, and lines don't break beside it.
+ * Browsers take digits for emojis, which a joiner ties to the sign before it: the caret couldn't stand between the two. Either
+ * of these parts them. Lines don't break beside the accent, but it shows while it is selected, and turns Hebrew dates around.
  */
 const ACCENT = '\u035c'
+const NON_JOINER = '\u200c'
+/** Behind these, lines don't break before a number. */
+const SIGNS_OF_NUMBERS = /[-/±\p{Sc}]/u
 /** The fonts of arrows, signs for formulas, and Chinese and Japanese letters lack the accent. */
-const joinerBehind = (letter: string) => (letter < '\u2190' ? JOINER + ACCENT : JOINER)
+function joinerBehind(letter: string, next: string): string {
+  if (letter >= '\u2190' || !/\p{Nd}/u.test(next)) return JOINER
+  return JOINER + (SIGNS_OF_NUMBERS.test(letter) ? NON_JOINER : ACCENT)
+}
 
 /** Joiners behind emojis are the user's own. Behind arrows and signs for formulas, lines break only before Chinese letters. */
 const BREAKS_BEHIND = String.raw`(?:[-/?]|(?![\0-\x7f]|\p{Extended_Pictographic}|[\u2190-\u2fff][\0-\u2000])[\p{P}\p{S}])`
 const BREAKS_BEFORE = String.raw`(?:[—´]|(?![\0-\x7f])\p{Ps})`
 const LETTER = `[^\\s${JOINER}${ACCENT}]`
 const JOINTS = new RegExp(`${BREAKS_BEHIND}(?=${LETTER})|${LETTER}(?=${BREAKS_BEFORE})`, 'gu')
-const JOINED = new RegExp(`${JOINER}${ACCENT}|(?<=${BREAKS_BEHIND})${JOINER}|${JOINER}(?=${BREAKS_BEFORE})`, 'gu')
+const JOINED = new RegExp(
+  `${JOINER}[${ACCENT}${NON_JOINER}]|(?<=${BREAKS_BEHIND})${JOINER}|${JOINER}(?=${BREAKS_BEFORE})`,
+  'gu',
+)
 
-export const toAreaText = (text: string): string => text.replace(JOINTS, (letter) => letter + joinerBehind(letter))
+export const toAreaText = (text: string): string =>
+  text.replace(JOINTS, (letter, place: number) => letter + joinerBehind(letter, text.charAt(place + letter.length)))
 export const fromAreaText = (text: string): string => text.replace(JOINED, '')
 
 /** Only a command leaves the field's own undo alone. */
@@ -32,7 +42,7 @@ export function keepWordsWhole(event: InputEvent): void {
   const { target: area, data, inputType } = event
   if (event.isComposing || !event.cancelable || !(area instanceof HTMLTextAreaElement)) return
   const { value, selectionStart: start, selectionEnd: end } = area
-  const [joined] = /.\u200d\u035c?$/s.exec(value.slice(0, start)) ?? []
+  const [joined] = /.\u200d[\u035c\u200c]?$/s.exec(value.slice(0, start)) ?? []
   if (inputType === 'deleteContentBackward' && start === end && joined) {
     // The letter goes with its joiner, which nobody sees.
     const around = joined + value.charAt(start)
@@ -67,7 +77,7 @@ export function joinWords(area: HTMLTextAreaElement): void {
   const places = Array.from(value.matchAll(JOINTS), ({ 0: letter, index }) => index + letter.length)
   for (const place of places.toReversed()) {
     area.setSelectionRange(place, place)
-    insert(joinerBehind(value.charAt(place - 1)))
+    insert(joinerBehind(value.charAt(place - 1), value.charAt(place)))
   }
   const moved = (position: number) => toAreaText(value.slice(0, position)).length
   if (places.length > 0) area.setSelectionRange(moved(selectionStart), moved(selectionEnd))
