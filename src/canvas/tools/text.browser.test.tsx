@@ -306,12 +306,16 @@ test('signs behind which browsers break lines are typed, deleted and kept like l
   await vi.waitFor(() => expect(markups()).toMatchObject([{ content: 'a…-d' }]))
 })
 
-test('a digit can be typed between a sign and another digit', async () => {
+const BACK = '{ArrowLeft}{ArrowLeft}{ArrowLeft}'
+
+test.each([
+  [`€3/4-5–6{ArrowLeft}7${BACK}1${BACK}2${BACK}6`, '€63/24-15–76'],
+  ['12-x{Backspace}4{ArrowLeft}1{ArrowRight} 5–x{Backspace}6{ArrowLeft}1', '12-14 5–16'],
+])('a digit can be typed between a sign and another digit: %s', async (keys, content) => {
   open('text')
   await click([300, 300])
-  const back = '{ArrowLeft}{ArrowLeft}{ArrowLeft}'
-  await userEvent.keyboard(`€3/4-5–6{ArrowLeft}7${back}1${back}2${back}6{Escape}`)
-  await vi.waitFor(() => expect(markups()).toMatchObject([{ content: '€63/24-15–76' }]))
+  await userEvent.keyboard(`${keys}{Escape}`)
+  await vi.waitFor(() => expect(markups()).toMatchObject([{ content }]))
 })
 
 const text = normalizeAnnotation({
