@@ -311,7 +311,11 @@ const BACK = '{ArrowLeft}{ArrowLeft}{ArrowLeft}'
 test.each([
   [`€3/4-5–6{ArrowLeft}7${BACK}1${BACK}2${BACK}6`, '€63/24-15–76'],
   ['12-x{Backspace}4{ArrowLeft}1{ArrowRight} 5–x{Backspace}6{ArrowLeft}1', '12-14 5–16'],
-])('a digit can be typed between a sign and another digit: %s', async (keys, content) => {
+  ['and/or{ArrowLeft}{ArrowLeft}x{Control>}z{/Control}f', 'and/for'],
+  ['room—here{ArrowLeft}{ArrowLeft}{ArrowLeft}{ArrowLeft}{ArrowLeft}s', 'rooms—here'],
+  // In Persian, a word is parted by a sign that nobody sees.
+  ['«کتاب»\u200cها', '«کتاب»\u200cها'],
+])('what is typed beside a sign stands there, and nothing else: %s', async (keys, content) => {
   open('text')
   await click([300, 300])
   await userEvent.keyboard(`${keys}{Escape}`)

@@ -12,9 +12,9 @@ const JOINER = '\u200d'
 const ACCENT = '\u035c'
 /** Behind a hyphen, this parts them, too. An accent would turn numbers around in Hebrew and Arabic. */
 const NON_JOINER = '\u200c'
-/** The fonts of arrows, signs for formulas, and Chinese and Japanese letters lack the accent. */
+/** The fonts of arrows, signs for formulas, and Chinese and Japanese letters lack the accent. Selected, it can be seen. */
 function joinerBehind(letter: string, next: string): string {
-  if (letter >= '\u2190' || !/\p{Nd}/u.test(next)) return JOINER
+  if (letter >= '\u2190' || /\p{L}/u.test(next)) return JOINER
   return JOINER + (letter === '-' ? NON_JOINER : ACCENT)
 }
 
@@ -23,7 +23,7 @@ const NO_BREAK = String.raw`(?![/±\p{Sc}]\p{Nd})`
 /** Joiners behind emojis are the user's own. Behind arrows and signs for formulas, lines break only before Chinese letters. */
 const BREAKS_BEHIND = String.raw`(?:[-/?]|(?![\0-\x7f]|\p{Extended_Pictographic}|[\u2190-\u2fff][\0-\u2000])[\p{P}\p{S}])`
 const BREAKS_BEFORE = String.raw`(?:[—´]|(?![\0-\x7f])\p{Ps})`
-const LETTER = `[^\\s${JOINER}${ACCENT}]`
+const LETTER = `[^\\s${JOINER}${ACCENT}${NON_JOINER}]`
 const JOINTS = new RegExp(`${NO_BREAK}${BREAKS_BEHIND}(?=${LETTER})|${LETTER}(?=${BREAKS_BEFORE})`, 'gu')
 const JOINED = new RegExp(
   `${JOINER}[${ACCENT}${NON_JOINER}]|(?<=${BREAKS_BEHIND})${JOINER}|${JOINER}(?=${BREAKS_BEFORE})`,
@@ -43,24 +43,21 @@ export function keepWordsWhole(event: InputEvent): void {
   const { target: area, data, inputType } = event
   if (event.isComposing || !event.cancelable || !(area instanceof HTMLTextAreaElement)) return
   const { value, selectionStart: start, selectionEnd: end } = area
-  const after = value.charAt(end)
-  const [joined = ''] = /.\u200d[\u035c\u200c]?$/s.exec(value.slice(0, start)) ?? []
-  // Nobody sees the joiner between the caret and the letter before it: it goes with that, or fits what is typed there.
-  const isJoined = fromAreaText(joined + after) !== joined + after
-  if (inputType === 'deleteContentBackward' && start === end) {
-    if (!isJoined) return
+  const [joined] = /.\u200d[\u035c\u200c]?$/s.exec(value.slice(0, start)) ?? []
+  if (inputType === 'deleteContentBackward' && start === end && joined) {
+    // The letter goes with its joiner, which nobody sees.
+    const around = joined + value.charAt(start)
+    if (fromAreaText(around) === around) return
     event.preventDefault()
     area.setSelectionRange(start - joined.length, start)
     document.execCommand('delete')
   } else if (data) {
-    const before = isJoined ? joined.charAt(0) : value.slice(0, start).slice(-1)
-    const text = toAreaText(before + data + after).slice(
-      isJoined ? 0 : before.length,
-      after ? -after.length : undefined,
-    )
+    const [before, after] = [value.slice(0, start).slice(-1), value.slice(end, end + 1)]
+    const joined = toAreaText(before + data + after).slice(before.length, after ? -after.length : undefined)
+    // Where a letter stood behind the sign, there is only a joiner.
+    const text = before === JOINER && /^\p{Nd}/u.test(data) ? NON_JOINER + joined : joined
     if (text === data) return
     event.preventDefault()
-    if (isJoined) area.setSelectionRange(start - joined.length, end)
     insert(text)
   }
 }
