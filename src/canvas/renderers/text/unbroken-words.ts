@@ -25,8 +25,9 @@ const BREAKS_BEHIND = String.raw`(?:[-/?]|(?![\0-\x7f]|\p{Extended_Pictographic}
 const BREAKS_BEFORE = String.raw`(?:[—´]|(?![\0-\x7f])\p{Ps})`
 const LETTER = `[^\\s${JOINER}${ACCENT}${NON_JOINER}]`
 const JOINTS = new RegExp(`${NO_BREAK}${BREAKS_BEHIND}(?=${LETTER})|${LETTER}(?=${BREAKS_BEFORE})`, 'gu')
+/** Also where the sign is gone: nobody joins plain letters. */
 const JOINED = new RegExp(
-  `${JOINER}[${ACCENT}${NON_JOINER}]|(?<=${BREAKS_BEHIND})${JOINER}|${JOINER}(?=${BREAKS_BEFORE})`,
+  `${JOINER}(?:[${ACCENT}${NON_JOINER}]|(?=\\w|${BREAKS_BEFORE}))|(?<=${BREAKS_BEHIND})${JOINER}`,
   'gu',
 )
 
