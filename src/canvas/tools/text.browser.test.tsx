@@ -22,6 +22,7 @@ import { realInput } from '@/ui/kit/real-input'
 import { getMessagesList } from '@/ui/toasts/toasts-slice'
 import { putAside } from '../interaction/aside'
 import { useWorkLeftBehind } from '../interaction/unfinished-work'
+import { fromAreaText, toAreaText } from '../renderers/text/unbroken-words'
 import { setCurrentTool } from '../toolbox/current-tool'
 import { SAMPLE_PAGE, SampleToolPage } from './sample-tool-page'
 
@@ -308,13 +309,18 @@ test('signs behind which browsers break lines are typed, deleted and kept like l
 
 const BACK = '{ArrowLeft}{ArrowLeft}{ArrowLeft}'
 
+test('an emoji of a person with a skin colour stays one', () => {
+  expect(fromAreaText(toAreaText('👩🏽\u200d💻'))).toBe('👩🏽\u200d💻')
+})
+
 test.each([
   [`€3/4-5–6{ArrowLeft}7${BACK}1${BACK}2${BACK}6`, '€63/24-15–76'],
   ['12-x{Backspace}4{ArrowLeft}1{ArrowRight} 5–x{Backspace}6{ArrowLeft}1', '12-14 5–16'],
   ['and/or{ArrowLeft}{ArrowLeft}x{Control>}z{/Control}f', 'and/for'],
   ['room—here{ArrowLeft}{ArrowLeft}{ArrowLeft}{ArrowLeft}{ArrowLeft}s', 'rooms—here'],
-  // In Persian, a word is parted by a sign that nobody sees.
+  // Some languages have such signs of their own.
   ['«کتاب»\u200cها', '«کتاب»\u200cها'],
+  ['സെക്ഷന്\u200d12', 'സെക്ഷന്\u200d12'],
 ])('what is typed beside a sign stands there, and nothing else: %s', async (keys, content) => {
   open('text')
   await click([300, 300])

@@ -21,13 +21,13 @@ function joinerBehind(letter: string, next: string): string {
 /** As in dates and prices */
 const NO_BREAK = String.raw`(?![/±\p{Sc}]\p{Nd})`
 /** Joiners behind emojis are the user's own. Behind arrows and signs for formulas, lines break only before Chinese letters. */
-const BREAKS_BEHIND = String.raw`(?:[-/?]|(?![\0-\x7f]|\p{Extended_Pictographic}|[\u2190-\u2fff][\0-\u2000])[\p{P}\p{S}])`
+const BREAKS_BEHIND = String.raw`(?:[-/?]|(?![\0-\x7f]|\p{Extended_Pictographic}|\p{Emoji_Modifier}|[\u2190-\u2fff][\0-\u2000])[\p{P}\p{S}])`
 const BREAKS_BEFORE = String.raw`(?:[—´]|(?![\0-\x7f])\p{Ps})`
 const LETTER = `[^\\s${JOINER}${ACCENT}${NON_JOINER}]`
 const JOINTS = new RegExp(`${NO_BREAK}${BREAKS_BEHIND}(?=${LETTER})|${LETTER}(?=${BREAKS_BEFORE})`, 'gu')
-/** Also where the sign is gone: nobody joins plain letters. */
+/** Also before a plain letter, where the sign is gone. Behind Indian letters with marks, joiners are the user's own. */
 const JOINED = new RegExp(
-  `${JOINER}(?:[${ACCENT}${NON_JOINER}]|(?=\\w|${BREAKS_BEFORE}))|(?<=${BREAKS_BEHIND})${JOINER}`,
+  `${JOINER}(?:[${ACCENT}${NON_JOINER}]|(?=(?<!\\p{M}.)\\w|${BREAKS_BEFORE}))|(?<=${BREAKS_BEHIND})${JOINER}`,
   'gu',
 )
 
@@ -44,7 +44,7 @@ export function keepWordsWhole(event: InputEvent): void {
   const { target: area, data, inputType } = event
   if (event.isComposing || !event.cancelable || !(area instanceof HTMLTextAreaElement)) return
   const { value, selectionStart: start, selectionEnd: end } = area
-  const [joined] = /.\u200d[\u035c\u200c]?$/s.exec(value.slice(0, start)) ?? []
+  const [joined] = /.\u200d[\u035c\u200c]?$/su.exec(value.slice(0, start)) ?? []
   if (inputType === 'deleteContentBackward' && start === end && joined) {
     // The letter goes with its joiner, which nobody sees.
     const around = joined + value.charAt(start)
@@ -56,7 +56,7 @@ export function keepWordsWhole(event: InputEvent): void {
     const [before, after] = [value.slice(0, start).slice(-1), value.slice(end, end + 1)]
     const joined = toAreaText(before + data + after).slice(before.length, after ? -after.length : undefined)
     // Where a letter stood behind the sign, there is only a joiner.
-    const text = before === JOINER && /^\p{Nd}/u.test(data) ? NON_JOINER + joined : joined
+    const text = /\P{M}\u200d$/u.test(value.slice(0, start)) && /^\p{Nd}/u.test(data) ? NON_JOINER + joined : joined
     if (text === data) return
     event.preventDefault()
     insert(text)
