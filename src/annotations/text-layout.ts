@@ -10,7 +10,7 @@ import {
 import { type PathCommand, pointsToPath } from '@/core/geometry/path-commands'
 import type { Point } from '@/core/geometry/points'
 import { type EdgeRect, inflateRect, rectCorners, rectHeight, rectWidth } from '@/core/geometry/rectangles'
-import { type TextDirection, writtenLines } from '@/core/text/bidi'
+import { type TextDirection, type WrittenLine, writtenLines } from '@/core/text/bidi'
 import { type TextMeasurer, textMeasurer } from './text-measurement'
 
 export interface TextLayoutOptions {
@@ -53,9 +53,16 @@ export interface TextLayoutLine {
   readonly matrix: Matrix2D
 }
 
+export interface Paragraph {
+  readonly text: string
+  readonly lines: readonly string[]
+}
+
 export interface TextLayout {
   readonly outer: PathCommand[]
   readonly lines: readonly TextLayoutLine[]
+  /** Puts lines that end elsewhere into the same box. */
+  readonly placeLines: (paragraphs: readonly Paragraph[]) => TextLayoutLine[]
   readonly clip: boolean
   readonly matrix: Matrix2D
   readonly bounds: EdgeRect
@@ -73,7 +80,7 @@ export const splitLines = (text: string) => text.split(/\r\n|\r|\n/)
 export interface WrappedText {
   readonly lines: string[]
   /** The same lines, by their paragraphs */
-  readonly paragraphs: readonly { readonly text: string; readonly lines: readonly string[] }[]
+  readonly paragraphs: readonly Paragraph[]
   /** The widest character that was measured alone: no narrower column can hold the text. */
   readonly fitWidth: number
 }
@@ -88,7 +95,8 @@ const isOneCharacter = (text: string) => text.length === ((text.codePointAt(0) ?
 
 let graphemes: Intl.Segmenter | undefined
 
-function characters(text: string): string[] {
+/** As people count them: with their marks */
+export function characters(text: string): string[] {
   graphemes ??= new Intl.Segmenter(undefined, { granularity: 'grapheme' })
   return Array.from(graphemes.segment(text), ({ segment }) => segment)
 }
@@ -199,13 +207,12 @@ export const createTextLayout =
     const height = (rectHeight(inner) + BOX_TOLERANCE) * scaleY
     const maxLines = options.clipMaxLines ? countLines(height, lineHeight) : undefined
     const { paragraphs } = textWrapper(fontSize, fontFamily)(width, text ?? '', maxLines)
-    const written = paragraphs.flatMap((paragraph) => writtenLines(paragraph.text, paragraph.lines))
 
     const roomBefore = ROOM_BEFORE_LINE[alignment] ?? 0
     const indentOf = (line: string) =>
       roomBefore && roomBefore * (width - textMeasurer(fontSize, fontFamily)(line).width)
 
-    const lines = written.map(({ text: contentString, direction }, index): TextLayoutLine => {
+    const placeLine = ({ text: contentString, direction }: WrittenLine, index: number): TextLayoutLine => {
       const depth = lineHeight * index + options.getBaseLine(fontSize)
       const anchor = { x: inner.left + indentOf(contentString) / scaleX, y: inner.bottom - depth / scaleY }
       return {
@@ -214,14 +221,17 @@ export const createTextLayout =
         point: { x: anchor.x, y: -anchor.y },
         matrix: composeMatrices(flipVerticalMatrix(), scaleMatrix(1 / scaleX, 1 / scaleY, anchor), matrix),
       }
-    })
+    }
+    const placeLines = (written: readonly Paragraph[]) =>
+      written.flatMap((paragraph) => writtenLines(paragraph.text, paragraph.lines)).map(placeLine)
 
     const cornersAround = (margin: number) =>
       rectCorners(inflateRect(bounds, margin)).map((corner) => transformPoint(corner, matrix))
     const borderPoints = cornersAround(borderWidth / 2)
     return {
       outer: pointsToPath(cornersAround(0), true),
-      lines,
+      lines: placeLines(paragraphs),
+      placeLines,
       clip: options.withClip,
       matrix,
       bounds,

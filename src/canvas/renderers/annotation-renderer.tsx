@@ -120,7 +120,7 @@ function DocumentReference(props: RendererProps<'documentReference'>) {
   const plain = withoutReference(annotation)
   return (
     <>
-      {!isInPicture && plain !== annotation && <AnnotationRenderer annotation={plain} />}
+      {!isInPicture && plain !== annotation && <AnnotationRenderer annotation={plain} isWritten={props.isWritten} />}
       {isInPicture && isLink && <FileLink annotation={annotation} />}
       {withOutline && (
         <Shape {...props} outlineOnly fill="none" stroke="none" strokeWidth={0} strokeOpacity={1} fillOutline={false} />

@@ -86,6 +86,7 @@ const readPage = memoizeLast((state: RootState, pageKey: PageKey) => {
 interface MarkupState {
   readonly annotation: AnnotationRecord | undefined
   readonly isSelected: boolean
+  readonly isWritten: boolean
   readonly highlight: HighlightLevel
   /** What is being edited shows on the selected markups before it is written; the others needn't draw again for it. */
   readonly edition: Changeset
@@ -96,12 +97,13 @@ function readMarkup(state: RootState, pageKey: PageKey, id: string): MarkupState
   const annotation = annotations?.[id]
   if (!selectedIds.has(id)) {
     const highlight = isHighlighting ? getHighlightLevel(state, id) : HIGHLIGHT_NONE
-    return { annotation, isSelected: false, highlight, edition: EMPTY_CHANGESET }
+    return { annotation, isSelected: false, isWritten: false, highlight, edition: EMPTY_CHANGESET }
   }
   const isEdited = edition !== EMPTY_CHANGESET && canEditAnnotation(annotation, userId, role, true)
   return {
     annotation,
     isSelected: true,
+    isWritten: state.ui.canvasEditTextAnnotation === id,
     highlight: isHighlighting && !annotation?.isLocked ? HIGHLIGHT_HOVER : HIGHLIGHT_NONE,
     edition: isEdited ? edition : EMPTY_CHANGESET,
   }
@@ -110,6 +112,7 @@ function readMarkup(state: RootState, pageKey: PageKey, id: string): MarkupState
 /** What was only moved keeps its drawing, which the list puts elsewhere: a page may have thousands of them. */
 function looksAlike(a: MarkupState, b: MarkupState): boolean {
   if (a.isSelected !== b.isSelected || a.highlight !== b.highlight || a.edition !== b.edition) return false
+  if (a.isWritten !== b.isWritten) return false
   return a.annotation === b.annotation || (a.edition === EMPTY_CHANGESET && hasOnlyMoved(a.annotation, b.annotation))
 }
 
@@ -148,7 +151,7 @@ const OUT_OF_FOCUS: CSSProperties = { opacity: 'var(--focus-opacity)' }
 /** One stored markup with all that happens to it: selection, focus, colours and moves. */
 const Annotation = memo(function Annotation({ id, ...list }: AnnotationItemProps) {
   const { pageKey } = list
-  const { annotation, isSelected, highlight, edition: common } = useMarkup(pageKey, id)
+  const { annotation, isSelected, isWritten, highlight, edition: common } = useMarkup(pageKey, id)
   const edition = useEditionInTurn(pageKey, common)
   const displayed = useDisplayedAnnotation(annotation, edition, list)
   const { preview, ref } = useTransformPreview(id, annotation)
@@ -163,6 +166,7 @@ const Annotation = memo(function Annotation({ id, ...list }: AnnotationItemProps
           // Nothing can be done with a selection that is out of focus.
           withOutline={isSelected && !isFocused ? HIGHLIGHT_NONE : highlight}
           isSelected={isSelected && isFocused}
+          isWritten={isWritten}
           isTransforming={Boolean(preview)}
           invalidPoint={preview?.invalidPoint}
           turns={list.dimensions.turns}

@@ -17,6 +17,8 @@ export interface RendererProps<Type extends AnnotationType = AnnotationType> {
   readonly isSelected?: boolean
   /** The markup is shown in the middle of a move. */
   readonly isTransforming?: boolean
+  /** Its text is being written: lines end where the field has them. */
+  readonly isWritten?: boolean
   /** The point that makes the shape cross itself, while it is drawn or edited; true for its last one. */
   readonly invalidPoint?: Point | true | null
   /** Keeps the ids of masks apart when a markup is drawn twice. */

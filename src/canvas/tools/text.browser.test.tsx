@@ -22,7 +22,6 @@ import { realInput } from '@/ui/kit/real-input'
 import { getMessagesList } from '@/ui/toasts/toasts-slice'
 import { putAside } from '../interaction/aside'
 import { useWorkLeftBehind } from '../interaction/unfinished-work'
-import { fromAreaText, toAreaText } from '../renderers/text/unbroken-words'
 import { setCurrentTool } from '../toolbox/current-tool'
 import { SAMPLE_PAGE, SampleToolPage } from './sample-tool-page'
 
@@ -299,33 +298,27 @@ test('a box has room for all lines of its text once their font has come', async 
   setTextMeasurement(measurement)
 })
 
-test('signs behind which browsers break lines are typed, deleted and kept like letters', async () => {
+const onPage = () => Array.from(document.querySelectorAll('[data-page] svg text'), ({ textContent }) => textContent)
+
+test('lines end where the field has them while one writes, and then where everybody has them', async () => {
   open('text')
   await click([300, 300])
-  await userEvent.keyboard('a?b–c{Backspace}{Backspace}{Backspace}{Backspace}-d')
-  await userEvent.keyboard('{ArrowLeft}{ArrowLeft}…{Escape}')
-  await vi.waitFor(() => expect(markups()).toMatchObject([{ content: 'a…-d' }]))
+  await userEvent.keyboard('It is a well-known one.{Enter}{Enter}Old')
+  const inField = ['It is a well-', 'known one.', '', 'Old']
+  expect(onPage()).toEqual(inField)
+  await userEvent.keyboard('{Escape}')
+  await vi.waitFor(() => expect(onPage()).toEqual(['It is a', 'well-known', 'one.', '', 'Old']))
+  await vi.waitFor(() => expect(getPageSelection(getState(), SAMPLE_PAGE)).toHaveLength(1))
+  uiSet('canvasEditTextAnnotation', markups()[0]?.id)
+  await vi.waitFor(() => expect(onPage()).toEqual(inField))
 })
 
-const BACK = '{ArrowLeft}{ArrowLeft}{ArrowLeft}'
-
-test('an emoji of a person with a skin colour stays one', () => {
-  expect(fromAreaText(toAreaText('👩🏽\u200d💻'))).toBe('👩🏽\u200d💻')
-})
-
-test.each([
-  [`€3/4-5–6{ArrowLeft}7${BACK}1${BACK}2${BACK}6`, '€63/24-15–76'],
-  ['12-x{Backspace}4{ArrowLeft}1{ArrowRight} 5–x{Backspace}6{ArrowLeft}1', '12-14 5–16'],
-  ['and/or{ArrowLeft}{ArrowLeft}x{Control>}z{/Control}f', 'and/for'],
-  ['room—here{ArrowLeft}{ArrowLeft}{ArrowLeft}{ArrowLeft}{ArrowLeft}s', 'rooms—here'],
-  // Some languages have such signs of their own.
-  ['«کتاب»\u200cها', '«کتاب»\u200cها'],
-  ['സെക്ഷന്\u200d12', 'സെക്ഷന്\u200d12'],
-])('what is typed beside a sign stands there, and nothing else: %s', async (keys, content) => {
+test('a word that is wider than its box is seen to its end while it is written, with the caret', async () => {
   open('text')
   await click([300, 300])
-  await userEvent.keyboard(`${keys}{Escape}`)
-  await vi.waitFor(() => expect(markups()).toMatchObject([{ content }]))
+  await userEvent.keyboard(`a-${'a'.repeat(40)}`)
+  const { clientHeight = 0, scrollHeight = 0 } = area() ?? {}
+  expect([scrollHeight - clientHeight < 8, onPage().join('')]).toEqual([true, `a-${'a'.repeat(40)}`])
 })
 
 const text = normalizeAnnotation({
@@ -414,7 +407,10 @@ test('a callout has its box where the drag leads, and is written at once', async
   for (const x of [310, 400]) await realInput.mouse('move', [x, 310])
   await realInput.mouse('up', [400, 310])
   await vi.waitFor(() => expect(document.activeElement).toBe(area()))
-  await userEvent.keyboard('Here{Escape}')
+  await userEvent.keyboard('Here')
+  // A line that the field has below the frame is seen, too.
+  expect(document.querySelector('[data-page] svg [clip-path] text')).toBeNull()
+  await userEvent.keyboard('{Escape}')
   await vi.waitFor(() => expect(markups()).toMatchObject([{ type: 'callout', content: 'Here' }]))
   const [, knee, corner, opposite] = markups()[0]?.geometry ?? []
   if (!knee || !corner || !opposite || !('x' in knee && 'x' in corner && 'x' in opposite)) throw new Error('no callout')

@@ -8,7 +8,6 @@ import { Popover } from '@/ui/kit/popover'
 import { translate } from '@/ui/messages/lookup'
 import { cx } from '@/ui/style/class-names'
 import { offeredStampWords, type StampWord } from '../../toolbox/stamp-words'
-import { fromAreaText } from './unbroken-words'
 
 const labelOf = ({ name }: StampWord) => translate(`canvas.dynamicContent.field.${name}`)
 const groupOf = ({ name }: StampWord) => name.split('.', 1)[0] as 'author' | 'document' | 'date'
@@ -36,7 +35,7 @@ export function useStampWordList(area: RefObject<HTMLTextAreaElement | null>, pa
 
   useDocumentEvent('selectionchange', () => {
     const { current } = area
-    const before = current && fromAreaText(textBefore(current))
+    const before = current && textBefore(current)
     const found = before ? OPENING.exec(before) : null
     // Whoever has closed the list goes on with braces of their own.
     const start = found && before?.slice(0, found.index)
@@ -48,7 +47,7 @@ export function useStampWordList(area: RefObject<HTMLTextAreaElement | null>, pa
 
   const isOpen = words.length > 0
   function close() {
-    const before = area.current ? fromAreaText(textBefore(area.current)) : ''
+    const before = area.current ? textBefore(area.current) : ''
     closedAt.current = before.replace(OPENING, '')
     setOpening(null)
   }

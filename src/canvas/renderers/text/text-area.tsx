@@ -1,11 +1,10 @@
-import { type CSSProperties, type KeyboardEvent, useEffect, useLayoutEffect, useRef } from 'react'
+import { type KeyboardEvent, useEffect, useLayoutEffect, useRef } from 'react'
 import { fontSizeOf } from '@/annotations/appearance'
 import type { TextType } from '@/annotations/kinds'
 import type { PageDimensions } from '@/annotations/page-dimensions'
-import { type AnnotationRecord, DEFAULT_FONT_FAMILY } from '@/annotations/records'
-import { TEXT_FONT_BEHAVIOR, TEXT_LAYOUT_OPTIONS, type TextLayout } from '@/annotations/text-layout'
+import type { AnnotationRecord } from '@/annotations/records'
+import type { TextLayout } from '@/annotations/text-layout'
 import { onTextMeasurementChange } from '@/annotations/text-measurement'
-import { memoizeLast } from '@/core/async/calls'
 import { composeMatrices, multiplyMatrices, scaleMatrix, translationMatrix } from '@/core/geometry/matrices'
 import { makeRect, offsetRect, rectHeight, rectWidth, transformRect, ZERO_RECT } from '@/core/geometry/rectangles'
 import { useStableCallback } from '@/core/hooks/callbacks'
@@ -16,7 +15,6 @@ import { matchesShortcut, SUBMIT_SHORTCUT } from '@/core/keyboard/keys'
 import { useStoreSelector } from '@/core/store/access'
 import { registerUiValue, selectUiValue } from '@/core/store/ui-state'
 import { changesOfText } from '@/core/text/merge-texts'
-import { alphaHex, isVisibleColor } from '@/core/values/colors'
 import { newId } from '@/core/values/ids'
 import { takeInHand } from '@/documents/annotations/unfinished-work'
 import { Graphics } from '../../graphics/graphics'
@@ -24,8 +22,7 @@ import type { SceneRect } from '../../viewport/scene'
 import { useKeepInView, useViewport } from '../../viewport/viewport-context'
 import { useStampWordList } from './stamp-word-list'
 import { textLayoutOf } from './text-renderer'
-import { TEXT_EDITOR_STYLE } from './text-style'
-import { copyWithoutJoiners, fromAreaText, joinWords, keepWordsWhole, toAreaText } from './unbroken-words'
+import { fieldStyle } from './text-style'
 
 declare module '@/core/store/ui-state' {
   interface UiState {
@@ -50,33 +47,6 @@ interface TextAreaProps {
   readonly onDone: () => void
   /** Delete was pressed in a box that was empty already. */
   readonly onDelete?: () => void
-}
-
-/** Some systems enlarge small letters: how much. */
-const fontScale = memoizeLast((): number => {
-  const letter = document.createElement('div')
-  letter.textContent = 'M'
-  letter.style.cssText = 'position:absolute;visibility:hidden;font-size:100px;line-height:100px'
-  document.body.append(letter)
-  const scale = letter.getBoundingClientRect().height / 100
-  letter.remove()
-  return scale || 1
-})
-
-function areaStyle(text: TextRecord): CSSProperties {
-  const { getLineHeight, getPadding } = text.type === 'callout' ? TEXT_FONT_BEHAVIOR : TEXT_LAYOUT_OPTIONS
-  const fontSize = fontSizeOf(text)
-  const color = isVisibleColor(text.stroke) ? text.stroke : '#000000'
-  return {
-    ...TEXT_EDITOR_STYLE,
-    fontSize: fontSize / fontScale(),
-    lineHeight: `${getLineHeight(fontSize) / fontScale()}px`,
-    padding: Math.max(0, getPadding(fontSize)),
-    fontFamily: text.fontFamily ?? DEFAULT_FONT_FAMILY,
-    textAlign:
-      text.horizontalAlignment === 'Center' ? 'center' : text.horizontalAlignment === 'Right' ? 'right' : 'left',
-    caretColor: `${color}${alphaHex(text.strokeOpacity)}`,
-  }
 }
 
 /** In a stretched box, letters keep their size: the area has that of the box as it is seen. */
@@ -173,7 +143,7 @@ const isDelete = ({ key }: KeyboardEvent) => key === 'Delete' || key === 'Backsp
 const isSubmit = ({ nativeEvent }: KeyboardEvent) => matchesShortcut(nativeEvent, SUBMIT_SHORTCUT)
 
 /**
- * Lies exactly over a text box while it is written. Only its caret is seen: the page draws the letters, as they will stay.
+ * Lies exactly over a text box while it is written. Only its caret is seen: the page draws the letters.
  */
 export function TextArea({
   text,
@@ -203,14 +173,21 @@ export function TextArea({
   }, [])
   // Nothing on the page may begin with a press that places the caret.
   useEventListener(area, 'pointerdown', (event) => event.stopPropagation())
-  useEventListener(area, 'beforeinput', keepWordsWhole)
 
   // Somebody else has changed what is written here.
   const content = text.content ?? ''
   useLayoutEffect(() => {
     const { current } = area
-    if (current && fromAreaText(current.value) !== content) replaceText(current, toAreaText(content))
+    if (current && current.value !== content) replaceText(current, content)
   }, [content])
+  // A word that is wider than the box may take more lines here than there: the caret stays in view.
+  useLayoutEffect(() => {
+    const { current } = area
+    if (!current) return
+    current.style.minHeight = '0'
+    const { clientHeight, scrollHeight } = current
+    if (scrollHeight > clientHeight + fontSizeOf(text) / 2) current.style.minHeight = `${scrollHeight}px`
+  })
 
   const hasTyped = useRef(false)
   const change = useStableCallback((typed: string) => {
@@ -246,21 +223,16 @@ export function TextArea({
         aria-label="Text"
         // Each paragraph runs as its first letter does, here and on the page.
         dir="auto"
-        defaultValue={toAreaText(content)}
+        defaultValue={content}
         spellCheck={spellCheck}
         className="absolute inset-0 m-0 box-border size-full resize-none overflow-hidden border-0 bg-transparent text-transparent outline-none"
-        style={areaStyle(text)}
+        style={fieldStyle(text)}
         onChange={({ target }) => {
-          change(fromAreaText(target.value))
+          change(target.value)
           holdView()
         }}
         onCompositionStart={() => setComposing(true)}
-        onCompositionEnd={({ currentTarget }) => {
-          setComposing(false)
-          setTimeout(() => joinWords(currentTarget))
-        }}
-        onCopy={copyWithoutJoiners}
-        onCut={copyWithoutJoiners}
+        onCompositionEnd={() => setComposing(false)}
         onScroll={({ currentTarget }) => currentTarget.scrollTo(0, 0)}
         // Whoever looks something up in another window goes on where the caret is.
         onBlur={({ currentTarget }) => document.activeElement !== currentTarget && onDone()}

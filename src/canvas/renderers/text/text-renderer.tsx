@@ -5,11 +5,13 @@ import type { TextType } from '@/annotations/kinds'
 import { type AnnotationRecord, DEFAULT_FONT_FAMILY } from '@/annotations/records'
 import type { TextLayout, TextLayoutLine } from '@/annotations/text-layout'
 import { toCssMatrix } from '@/core/geometry/matrices'
+import { rectWidth } from '@/core/geometry/rectangles'
 import { useLineLook } from '../../viewport/thin-lines'
 import { useViewportScale } from '../../viewport/viewport-scale'
 import { bareOutlineStyle } from '../annotation-outline'
 import type { RendererProps } from '../renderer-props'
 import { annotationSvgAttributes, pathData } from '../svg-attributes'
+import { fieldLines } from './field-lines'
 import { TEXT_STYLE } from './text-style'
 
 export interface TextRendererProps extends RendererProps<TextType> {
@@ -29,11 +31,18 @@ export function TextRenderer({
   withTextOutline,
   withOuterBorder = true,
   withClip = true,
+  // A new text has its placeholder until all is written.
+  isWritten = annotation.placeholder !== undefined,
 }: TextRendererProps) {
   const scale = useViewportScale()
   const clipId = useId()
   const layout = drawable ?? textLayoutOf(annotation)
-  const clips = layout.clip && withClip
+  // The field may need more lines than the box has.
+  const clips = layout.clip && withClip && !isWritten
+  const lines =
+    isWritten && annotation.content
+      ? layout.placeLines(fieldLines(annotation, rectWidth(layout.bounds) * layout.scaleX))
+      : layout.lines
   const outline = withOutline && {
     ...bareOutlineStyle(withOutline, scale),
     ...(outlineColor && { stroke: 'white' }),
@@ -60,7 +69,7 @@ export function TextRenderer({
             fontFamily={annotation.fontFamily ?? DEFAULT_FONT_FAMILY}
             {...(withTextOutline && { ...TEXT_HALO, stroke: outlineColor })}
           >
-            {layout.lines.map((line, index) => (
+            {lines.map((line, index) => (
               // biome-ignore lint/suspicious/noArrayIndexKey: lines have no identity but their place
               <TextLine key={index} line={line} />
             ))}
