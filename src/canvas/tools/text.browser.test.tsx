@@ -23,7 +23,7 @@ import { getMessagesList } from '@/ui/toasts/toasts-slice'
 import { putAside } from '../interaction/aside'
 import { useWorkLeftBehind } from '../interaction/unfinished-work'
 import { setCurrentTool } from '../toolbox/current-tool'
-import { SAMPLE_PAGE, SampleToolPage } from './sample-tool-page'
+import { SAMPLE_PAGE, SampleToolPage, sampleBox } from './sample-tool-page'
 
 type Point = readonly [x: number, y: number]
 
@@ -220,6 +220,18 @@ test('right below an older text, a click begins the next one', async () => {
   await realInput.touch('start', [610, below])
   await realInput.touch('end')
   await vi.waitFor(() => expect(area()?.value).toBe('Answer'))
+})
+
+test('in a room or a box that was drawn before, each click begins the next text', async () => {
+  const room = sampleBox('room', [0, 0, 600, 800], { fill: '#ffffff', fillOpacity: 1 })
+  setWholeState(setPageAnnotations(getState(), SAMPLE_PAGE, { room }))
+  open('text')
+  for (const y of [300, 400]) {
+    await click([400, y])
+    expect(area()?.value).toBe('')
+    await userEvent.keyboard('Kitchen{Escape}')
+    await vi.waitFor(() => expect(getPageSelection(getState(), SAMPLE_PAGE)).toHaveLength(1))
+  }
 })
 
 test('a finger that taps away the bar of a finished text opens no next one', async () => {

@@ -9,6 +9,7 @@ import { getState, useStoreSelector } from '@/core/store/access'
 import { clamp } from '@/core/values/numbers'
 import { getPageSelection } from '@/documents/annotations/selection'
 import { isLastDrawn, isPutAside } from '../interaction/aside'
+import { hasText } from '../interaction/gestures/page-interaction'
 import { useClickSelect } from '../interaction/gestures/use-page-interaction'
 import { AnnotationRenderer } from '../renderers/annotation-renderer'
 import { type PlaygroundGestureEvent, pageIndexAt } from '../viewport/pointer-surface/gesture-events'
@@ -110,8 +111,11 @@ export function TextTool(page: PageToolProps) {
     const press = used.surface.currentMouse?.event
     const isTap = press instanceof PointerEvent && press.pointerType !== 'mouse'
     const isNext = interaction.givesWay && (!isTap || isPutAside(selected)(getState()))
-    // A single point also touches an older text close beside it, as fingers need. There, a mouse begins the next line.
-    return isNext && (!clicked || interaction.find(isTap ? [clicked] : [clicked, clicked]).every(isLastDrawn))
+    if (!isNext || !clicked) return isNext
+    // Rooms, boxes and pictures are written on. An older text is opened.
+    const annotations = interaction.state.markups.selectableAnnotations().filter(hasText)
+    // A single point also touches a text close beside it, as fingers need. There, a mouse begins the next line.
+    return interaction.find(isTap ? [clicked] : [clicked, clicked], { annotations }).every(isLastDrawn)
   }
 
   useDragAndDrop(
