@@ -122,7 +122,12 @@ it.each([
 it.each([
   ['a scan keeps', 'q 200 0 0 300 0 0 cm /I Do Q', 'jpeg'],
   ['a photo between lines of text keeps', 'BT /F1 9 Tf 20 250 Td (Above) Tj ET q 90 0 0 90 50 50 cm /I Do Q', 'jpeg'],
-  ['a photo with words on it loses', 'q 90 0 0 90 50 50 cm /I Do Q BT /F1 9 Tf 60 90 Td (Kitchen) Tj ET', 'png'],
+  [
+    'a photo with words on it loses',
+    // What stands there for its bytes can't be drawn.
+    'q 90 0 0 90 50 50 cm /I Do BI /W 1 /H 1 /BPC 8 /CS /G ID 0 EI Q BT /F1 9 Tf 60 90 Td (Kitchen) Tj ET',
+    'png',
+  ],
   [
     'a long strip on a plan keeps',
     'q 13900 0 0 16.2 50 50.4 cm /I Do Q 0 0 9 9 re f',

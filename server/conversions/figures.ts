@@ -14,6 +14,7 @@ import {
   unionRects,
 } from '@/core/geometry/rectangles'
 import { groupedBy } from '@/core/values/lists'
+import { drawPageRegion } from '@/engine/drawing'
 import type { EnginePage } from '@/engine/page'
 import { readPageCharacters } from '@/engine/page-characters'
 import { eachPageSegment } from '@/engine/page-paths'
@@ -27,6 +28,8 @@ type ViewRect = EdgeRect<'view'>
 /** In squares of this part of the page, lines are looked for: what is nearer than one belongs together. */
 const SQUARES_ALONG = 50
 const SMALLEST = 16
+
+const isLarge = (box: ViewRect) => rectWidth(box) >= SMALLEST && rectHeight(box) >= SMALLEST
 
 interface Drawing {
   readonly box: ViewRect
@@ -97,6 +100,29 @@ function findPictures(page: EnginePage): ViewRect[] {
   })
   return boxes
 }
+
+/** Of 255: whoever reads what stands on it looks past it. */
+const PALE = 170
+/** In pixels: plans may be huge. */
+const MAX_SIDE = 3000
+
+/** Watermarks, and what Word lays below text boxes, which shows next to nothing: text stands on them, not in them. */
+function isPale(page: EnginePage, box: ViewRect): boolean {
+  const zoom = Math.min(2, MAX_SIDE / Math.max(rectWidth(box), rectHeight(box)))
+  const corner = { left: Math.floor(box.left * zoom), top: Math.floor(box.top * zoom) }
+  const [width, height] = [Math.ceil(rectWidth(box) * zoom), Math.ceil(rectHeight(box) * zoom)]
+  // A signature may be one thin stroke.
+  const isMostlyPale = (pixels: Uint8ClampedArray) =>
+    pixels.filter((value) => value < PALE).length < pixels.length / 1000
+  const region = { zoom, rotation: 0, ...corner, width, height } as const
+  return drawPageRegion(page, region, { contentColor: '#ffffff', patience: 30_000 }, isMostlyPale)
+}
+
+/** What was laid out on a pale ground, such as a ticket, is understood only there. */
+const areBeside = (lines: readonly Line[]) =>
+  lines.some((line) =>
+    lines.some(({ box }) => box !== line.box && Math.abs(rectCenter(box).y - rectCenter(line.box).y) < line.size / 2),
+  )
 
 /** In points: thinner ones, and lower ones, are the lines of a table. */
 const THINNEST_BAR = 3
@@ -176,6 +202,11 @@ function findFigures(
   const { width, height } = page.view()
   const paper: ViewRect = { left: 0, top: 0, right: width, bottom: height }
   const textIn = (box: ViewRect) => lines.filter((line) => rectContainsPoint(box, rectCenter(line.box)))
+  /** A signature stands in the middle of its line, and a watermark beneath half a table. */
+  const withWholeLines = (box: ViewRect): ViewRect => {
+    const grown = unionRectList([box, ...textIn(box).flatMap((line) => (line.isUpright ? [line.box] : []))])
+    return rectArea(grown) > rectArea(box) ? withWholeLines(grown) : box
+  }
   const all = findDrawings(page, tickBoxes)
   const notes = new Set(readNotes(page).flat())
   let areas: Map<Line, number> | undefined
@@ -203,12 +234,17 @@ function findFigures(
     const isChart = slanted >= 8 || (!isPaper(box) && bars.some((bar) => rectsOverlap(bar, box)))
     return (isChart && share < (isPaper(box) ? 0.06 : 0.25)) || (count >= 60 && share < 0.06)
   })
-  const pictures = findPictures(page).filter((box) => !isPaper(box) || textIn(box).length < 3)
+  const pictures = findPictures(page)
+    .filter((box) => {
+      const inside = textIn(box)
+      return inside.length === 0 || (isPaper(box) ? inside.length < 3 : areBeside(inside) || !isPale(page, box))
+    })
+    .map((box) => (isLarge(box) ? withWholeLines(box) : box))
   // A plan is the page, with its title and frame.
   if (drawings.some(({ box }) => rectArea(box) > 0.6 * rectArea(paper))) return [paper]
   return mergeBoxes([...pictures, ...drawings.map(({ box }) => inflateRect(box, 1))])
     .flatMap((box) => intersectRects(box, paper) ?? [])
-    .filter((box) => rectWidth(box) >= SMALLEST && rectHeight(box) >= SMALLEST)
+    .filter(isLarge)
 }
 
 export interface Parted {

@@ -9,13 +9,14 @@ beforeAll(loadNodeEngine)
 
 const OPTIONS = {
   inherited:
-    '/MediaBox[0 0 600 800]/Resources<</Font<</F1 3 0 R/M 1000 0 R/C 1002 0 R/W 1004 0 R>>/XObject<</I 1001 0 R>>>>',
+    '/MediaBox[0 0 600 800]/Resources<</Font<</F1 3 0 R/M 1000 0 R/C 1002 0 R/W 1004 0 R>>/XObject<</I 1001 0 R/P 1005 0 R>>>>',
   objects: {
     1000: '<</Type/Font/Subtype/Type1/BaseFont/CMMI10/Encoding/WinAnsiEncoding>>',
     1002: '<</Type/Font/Subtype/Type1/BaseFont/CambriaMath/Encoding/WinAnsiEncoding>>',
     1001: ['/Type/XObject/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray', '\x80'],
     1004: '<</Type/Font/Subtype/Type1/BaseFont/Wingdings/Encoding/WinAnsiEncoding>>',
     1003: ['/Type/XObject/Subtype/Form/BBox[0 0 99 9]', '/Tx BMC BT /F1 9 Tf (1,200.00 \\200) Tj ET EMC'],
+    1005: ['/Type/XObject/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray', '\xf0'],
   },
 } as const
 
@@ -213,6 +214,21 @@ it.each([
   )
   expect(await read(drawn.join(' '))).toEqual([1])
   expect(await read(drawn.join(' '), `/Annots[${typed.join('')}]`)).toEqual(rows.map(() => 'Introduction to chemistry'))
+})
+
+it.each([
+  ['a picture is a part of it', 'I', write(74, 640, 'Dear neighbours,'), [1]],
+  ['a watermark is text', 'P', write(74, 640, 'Dear neighbours,'), ['Dear neighbours,']],
+  ['a pale ground stays there if it was laid out', 'P', write(74, 640, 'Gate') + write(130, 640, '12'), [1]],
+])('what stands on %s', async (_name, key, text, blocks) => {
+  expect(await read(`q 90 0 0 90 72 600 cm /${key} Do Q BT ${text} ET`)).toEqual(blocks)
+})
+
+it('a signature in the middle of its line keeps all of that', async () => {
+  const content = `${picture(200, 600)} BT ${write(72, 640, `Signature: ${'_'.repeat(30)} Date: 12/03/2026`)} ET`
+  const { pages } = await EngineDocument.open(samplePdf([{ content }], OPTIONS))
+  const [figure] = pages.flatMap((page) => readFlowingPage(page, { withFigures: true }).blocks)
+  expect(figure).toMatchObject({ boxes: [{ left: 72 }] })
 })
 
 it('a picture grows round what was written on its edge', async () => {
