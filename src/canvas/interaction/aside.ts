@@ -30,7 +30,7 @@ export function putAside(id: string | null | undefined): void {
   if ((id ?? null) !== (selectAside(getState()) ?? null)) uiSet('canvasAsideSelection', id ?? null)
 }
 
-/** Selected since it was drawn, and not because somebody chose it. Pages share it: a hand draws on one at a time. */
+/** Until somebody chooses it on the page: then it no longer gives way. Pages share it: a hand draws on one at a time. */
 let lastDrawn: string | undefined
 
 export const isLastDrawn = (id: string | undefined): boolean => id !== undefined && id === lastDrawn

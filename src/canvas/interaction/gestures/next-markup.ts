@@ -29,7 +29,8 @@ import type { PageInteraction } from './page-interaction'
  * | ----------------------------------- | ------------------------------------------------ | ---------------- |
  * | in it, but for its corners; if it   | any, but none while something is measured        | moves it         |
  * | is a line, on that                  |                                                  |                  |
- * | on a handle                         | going a little way, inwards or straight outwards | corrects it      |
+ * | on a handle                         | going a little way, inwards, straight outwards,  | corrects it      |
+ * |                                     | or from a corner away from its sides             |                  |
  * | on its number                       | any; of something short, after a rest there      | moves the number |
  */
 
