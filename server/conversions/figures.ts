@@ -234,10 +234,19 @@ function findFigures(
     const isChart = slanted >= 8 || (!isPaper(box) && bars.some((bar) => rectsOverlap(bar, box)))
     return (isChart && share < (isPaper(box) ? 0.06 : 0.25)) || (count >= 60 && share < 0.06)
   })
-  const pictures = findPictures(page)
+  const placed = findPictures(page)
+  const loose = lines.filter(
+    (line) => !placed.some((box) => !isPaper(box) && rectContainsPoint(box, rectCenter(line.box))),
+  )
+  /** Letters go on beside their watermark, from the same margin. Names on maps don't. */
+  const goesOn = (line: Line) =>
+    loose.some(({ box, size }) => Math.abs(box.left - line.box.left) < 1 && Math.abs(size - line.size) < 0.1)
+  /** Such as a map or a ticket */
+  const isLabelled = (box: ViewRect) => (shareOfText(box) < 0.1 || areBeside(textIn(box))) && !textIn(box).some(goesOn)
+  const pictures = placed
     .filter((box) => {
       const inside = textIn(box)
-      return inside.length === 0 || (isPaper(box) ? inside.length < 3 : areBeside(inside) || !isPale(page, box))
+      return inside.length === 0 || (isPaper(box) ? inside.length < 3 : isLabelled(box) || !isPale(page, box))
     })
     .map((box) => (isLarge(box) ? withWholeLines(box) : box))
   // A plan is the page, with its title and frame.
