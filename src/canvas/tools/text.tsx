@@ -5,6 +5,8 @@ import { eventClientPoint } from '@/core/geometry/event-points'
 import { composeMatrices, quarterTurnMatrix, transformPoint, translationMatrix } from '@/core/geometry/matrices'
 import { ORIGIN, type PagePoint, type Point } from '@/core/geometry/points'
 import { rectFromPoints } from '@/core/geometry/rectangles'
+import { hasModifiers } from '@/core/keyboard/keys'
+import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
 import { getState, useStoreSelector } from '@/core/store/access'
 import { clamp } from '@/core/values/numbers'
 import { getPageSelection } from '@/documents/annotations/selection'
@@ -112,8 +114,9 @@ export function TextTool(page: PageToolProps) {
     const isTap = press instanceof PointerEvent && press.pointerType !== 'mouse'
     const isNext = interaction.givesWay && (!isTap || isPutAside(selected)(getState()))
     if (!isNext || !clicked) return isNext
-    // Rooms, boxes and pictures are written on. An older text is opened.
-    const annotations = interaction.state.markups.selectableAnnotations().filter(hasText)
+    // Rooms, boxes and pictures are written on, unless Shift adds them to the selection. An older text is opened.
+    const isAdding = hasModifiers(clicked, keyboardShortcuts.toggleFromSelectionModifiers)
+    const annotations = interaction.state.markups.selectableAnnotations().filter((each) => isAdding || hasText(each))
     // A single point also touches a text close beside it, as fingers need. There, a mouse begins the next line.
     return interaction.find(isTap ? [clicked] : [clicked, clicked], { annotations }).every(isLastDrawn)
   }
