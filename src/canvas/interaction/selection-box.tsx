@@ -8,6 +8,7 @@ import { IDENTITY_MATRIX, multiplyMatrices } from '@/core/geometry/matrices'
 import type { PagePoint } from '@/core/geometry/points'
 import { inflateQuadBy, quadAngle, transformQuad } from '@/core/geometry/quads'
 import { Graphics } from '../graphics/graphics'
+import { inFieldFrame } from '../renderers/text/field-frame'
 import type { ViewportInstance } from '../viewport/viewport-instance'
 import { useAside } from './aside'
 import { CaptionGrippers } from './caption-grippers'
@@ -167,6 +168,11 @@ export function SelectionBox({ interaction, children, ...options }: SelectionBox
   const isIdle = !transform.isTransforming
   const isAside = useAside(interaction)
   const count = markups.selectedAnnotations.length
+  const shown = useMemo(() => {
+    const { changedSelectedAnnotations: selected } = markups
+    if (editedTextId === null) return selected
+    return selected.map((each) => (each.id === editedTextId ? inFieldFrame(withoutReference(each)) : each))
+  }, [markups, editedTextId])
   return (
     <g
       data-selection-box
@@ -185,7 +191,7 @@ export function SelectionBox({ interaction, children, ...options }: SelectionBox
           <SelectionFrame
             {...options}
             {...{ interaction, markups, dimensions, scale, isIdle, isAside, editedTextId }}
-            bounds={transform.preview.bounds ?? transform.boundsOf(markups.changedSelectedAnnotations)}
+            bounds={transform.preview.bounds ?? transform.boundsOf(shown)}
           />
         )}
         <TransformGuides interaction={interaction} scale={scale} />

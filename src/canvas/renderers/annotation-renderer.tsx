@@ -16,6 +16,7 @@ import { penWidth } from './pen-width'
 import type { RendererProps } from './renderer-props'
 import { drawablePath, Line, Path, Shape, ShapeBase, Stroke } from './shapes'
 import { Snapshot } from './snapshot'
+import { inFieldFrame } from './text/field-frame'
 import { TextRenderer } from './text/text-renderer'
 import { useTextFonts } from './text-fonts'
 
@@ -176,9 +177,11 @@ export const AnnotationRenderer = memo(function AnnotationRenderer({
   useTextFonts()
   if (!annotation?.type || annotation.isFlattened) return null
   const Renderer = rendererOf(annotation.type)
+  // A new text has its placeholder until all is written.
+  const { isWritten = annotation.placeholder !== undefined } = shared
   const drawing = (
     <AnnotationErrorBoundary subject={annotation}>
-      <Renderer {...shared} annotation={annotation} />
+      <Renderer {...shared} isWritten={isWritten} annotation={isWritten ? inFieldFrame(annotation) : annotation} />
     </AnnotationErrorBoundary>
   )
   return transform ? <g transform={toCssMatrix(transform)}>{drawing}</g> : drawing

@@ -17,6 +17,7 @@ import { useLiveScale } from '../interaction/selection-box'
 import { singleAnnotationBounds } from '../interaction/selection-geometry'
 import { abortContentSnapping } from '../interaction/snapping/compute-snapping'
 import { useUnfinishedWork } from '../interaction/unfinished-work'
+import { inFieldFrame } from '../renderers/text/field-frame'
 import { TextArea, type TextRecord } from '../renderers/text/text-area'
 import { moveOntoPage } from '../renderers/text/text-on-page'
 import { getToolsAnnotation, useToolsAnnotation } from '../toolbox/edited-annotation'
@@ -126,7 +127,7 @@ function TextButtons({ tool, text, writing }: ButtonsProps) {
   const { dimensions } = tool.page
   const scale = useLiveScale(tool.viewport)
   const layout = useMemo(() => {
-    const bounds = singleAnnotationBounds(text)
+    const bounds = singleAnnotationBounds(inFieldFrame(text))
     return layoutFrame(frameAround(inflateQuadBy(bounds, ...bounds.offset), scale), dimensions, scale)
   }, [text, dimensions, scale])
   const buttons: readonly SatelliteButton[] = [

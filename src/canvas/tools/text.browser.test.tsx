@@ -232,6 +232,8 @@ test('in a room or a box that was drawn before, each click begins the next text'
     await userEvent.keyboard('Kitchen{Escape}')
     await vi.waitFor(() => expect(getPageSelection(getState(), SAMPLE_PAGE)).toHaveLength(1))
   }
+  await realInput.click([400, 600], { modifiers: ['shift'] })
+  expect(getPageSelection(getState(), SAMPLE_PAGE)).toHaveLength(2)
 })
 
 test('a finger that taps away the bar of a finished text opens no next one', async () => {
@@ -333,6 +335,14 @@ test('a word that is wider than its box is seen to its end while it is written, 
   expect([scrollHeight - clientHeight < 8, onPage().join('')]).toEqual([true, `a-${'a'.repeat(40)}`])
 })
 
+test('the field covers none of the buttons below a text that has more lines there than it keeps', async () => {
+  open('text')
+  await click([300, 300])
+  await userEvent.keyboard('Hallway-'.repeat(9))
+  const { bottom = 0 } = area()?.getBoundingClientRect() ?? {}
+  expect(find('[aria-label="Text Confirm Gripper"]').getBoundingClientRect().top).toBeGreaterThan(bottom)
+})
+
 const text = normalizeAnnotation({
   id: 'text',
   type: 'text',
@@ -419,11 +429,13 @@ test('a callout has its box where the drag leads, and is written at once', async
   for (const x of [310, 400]) await realInput.mouse('move', [x, 310])
   await realInput.mouse('up', [400, 310])
   await vi.waitFor(() => expect(document.activeElement).toBe(area()))
-  await userEvent.keyboard('Here')
-  // A line that the field has below the frame is seen, too.
-  expect(document.querySelector('[data-page] svg [clip-path] text')).toBeNull()
+  await userEvent.keyboard('Fire-resistant door')
+  // The field has a line more than the text keeps.
+  const bottoms = (drawn: string) =>
+    Array.from(document.querySelectorAll(`[data-page] svg ${drawn}`), (node) => node.getBoundingClientRect().bottom)
+  expect(Math.max(...bottoms('text'))).toBeLessThan(Math.max(...bottoms('path')))
   await userEvent.keyboard('{Escape}')
-  await vi.waitFor(() => expect(markups()).toMatchObject([{ type: 'callout', content: 'Here' }]))
+  await vi.waitFor(() => expect(markups()).toMatchObject([{ type: 'callout', content: 'Fire-resistant door' }]))
   const [, knee, corner, opposite] = markups()[0]?.geometry ?? []
   if (!knee || !corner || !opposite || !('x' in knee && 'x' in corner && 'x' in opposite)) throw new Error('no callout')
   expect(opposite.x - corner.x).toBeCloseTo(80, 0)

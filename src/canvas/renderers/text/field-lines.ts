@@ -1,5 +1,8 @@
 import type { AnnotationRecord } from '@/annotations/records'
 import { characters, type Paragraph, splitLines } from '@/annotations/text-layout'
+import { getTextMeasurement } from '@/annotations/text-measurement'
+import { memoizeLast } from '@/core/async/calls'
+import { deepEqual } from '@/core/values/deep-equal'
 import { fieldStyle } from './text-style'
 
 /** Where the browser breaks a paragraph */
@@ -19,16 +22,14 @@ function linesOf(paragraph: Text, lineHeight: number): string[] {
   return lines.map((line) => line.trimEnd())
 }
 
-/**
- * The lines of a text, as the field has them in which it is written: browsers also break lines behind hyphens and the like,
- * the page doesn't. Until all is written, its letters follow, so that the caret stands beside them.
- */
-export function fieldLines(text: AnnotationRecord, width: number): Paragraph[] {
-  const style = fieldStyle(text)
+type FieldStyle = ReturnType<typeof fieldStyle>
+
+/** Whatever draws the text asks for them. A font that has come since may break them elsewhere. */
+const linesIn = memoizeLast((content: string, style: FieldStyle, width: number, _measurement: unknown): Paragraph[] => {
   const field = document.createElement('div')
   const place = { position: 'absolute', visibility: 'hidden', boxSizing: 'border-box', width: `${width}px` }
   Object.assign(field.style, style, place)
-  const paragraphs = splitLines(text.content ?? '').map((written) =>
+  const paragraphs = splitLines(content).map((written) =>
     field.appendChild(document.createElement('div')).appendChild(document.createTextNode(written)),
   )
   document.body.append(field)
@@ -36,4 +37,11 @@ export function fieldLines(text: AnnotationRecord, width: number): Paragraph[] {
   const lines = paragraphs.map((paragraph) => ({ text: paragraph.data, lines: linesOf(paragraph, lineHeight) }))
   field.remove()
   return lines
-}
+}, deepEqual)
+
+/**
+ * The lines of a text, as the field has them in which it is written: browsers also break lines behind hyphens and the like,
+ * the page doesn't. Until all is written, its letters follow, so that the caret stands beside them.
+ */
+export const fieldLines = (text: AnnotationRecord, width: number): Paragraph[] =>
+  linesIn(text.content ?? '', fieldStyle(text), width, getTextMeasurement())

@@ -1,5 +1,4 @@
 import { type KeyboardEvent, useEffect, useLayoutEffect, useRef } from 'react'
-import { fontSizeOf } from '@/annotations/appearance'
 import type { TextType } from '@/annotations/kinds'
 import type { PageDimensions } from '@/annotations/page-dimensions'
 import type { AnnotationRecord } from '@/annotations/records'
@@ -20,6 +19,7 @@ import { takeInHand } from '@/documents/annotations/unfinished-work'
 import { Graphics } from '../../graphics/graphics'
 import type { SceneRect } from '../../viewport/scene'
 import { useKeepInView, useViewport } from '../../viewport/viewport-context'
+import { inFieldFrame } from './field-frame'
 import { useStampWordList } from './stamp-word-list'
 import { textLayoutOf } from './text-renderer'
 import { fieldStyle } from './text-style'
@@ -154,7 +154,7 @@ export function TextArea({
   onDone,
   onDelete = onDone,
 }: TextAreaProps) {
-  const layout = textLayoutOf(text)
+  const layout = textLayoutOf(inFieldFrame(text))
   const area = useRef<HTMLTextAreaElement>(null)
   const spellCheck = useStoreSelector(selectUiValue('spellCheckTextbox'))
   const wasEmpty = useRef(false)
@@ -180,14 +180,6 @@ export function TextArea({
     const { current } = area
     if (current && current.value !== content) replaceText(current, content)
   }, [content])
-  // A word that is wider than the box may take more lines here than there: the caret stays in view.
-  useLayoutEffect(() => {
-    const { current } = area
-    if (!current) return
-    current.style.minHeight = '0'
-    const { clientHeight, scrollHeight } = current
-    if (scrollHeight > clientHeight + fontSizeOf(text) / 2) current.style.minHeight = `${scrollHeight}px`
-  })
 
   const hasTyped = useRef(false)
   const change = useStableCallback((typed: string) => {

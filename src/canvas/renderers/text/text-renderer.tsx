@@ -31,8 +31,7 @@ export function TextRenderer({
   withTextOutline,
   withOuterBorder = true,
   withClip = true,
-  // A new text has its placeholder until all is written.
-  isWritten = annotation.placeholder !== undefined,
+  isWritten,
 }: TextRendererProps) {
   const scale = useViewportScale()
   const clipId = useId()
