@@ -20,7 +20,7 @@ import { readPageCharacters } from '@/engine/page-characters'
 import { eachPageSegment } from '@/engine/page-paths'
 import { eachPlacedPicture } from '@/engine/placed-pictures'
 import { type Formula, findFormulas } from './formulas'
-import { type Line, textOf } from './paragraphs'
+import { hasEnded, type Line, textOf } from './paragraphs'
 import { readFilledLines, readNotes } from './written-texts'
 
 type ViewRect = EdgeRect<'view'>
@@ -242,7 +242,13 @@ function findFigures(
   const goesOn = (line: Line) =>
     loose.some(({ box, size }) => Math.abs(box.left - line.box.left) < 1 && Math.abs(size - line.size) < 0.1)
   /** Such as a map or a ticket */
-  const isLabelled = (box: ViewRect) => (shareOfText(box) < 0.1 || areBeside(textIn(box))) && !textIn(box).some(goesOn)
+  const isLabelled = (box: ViewRect) => {
+    const inside = textIn(box)
+    const going = inside.filter(goesOn)
+    // One name may begin at that margin by chance, but no sentence.
+    const isLetter = going.length >= Math.min(2, inside.length) || going.some(hasEnded)
+    return !isLetter && (shareOfText(box) < 0.1 || areBeside(inside))
+  }
   const pictures = placed
     .filter((box) => {
       const inside = textIn(box)

@@ -220,7 +220,12 @@ it.each([
   ['a picture is a part of it', 'I', write(74, 640, 'Dear neighbours,'), [1]],
   ['a watermark is text', 'P', write(74, 640, 'Dear neighbours,'), ['Dear neighbours,']],
   ['a watermark is text that goes on below', 'P', write(74, 640, 'Ann') + write(74, 560, 'Office'), ['Ann', 'Office']],
-  ['a pale map stays there, with its names', 'P', write(74, 640, 'Gate'), [1]],
+  [
+    'a pale map stays there, though one of its names begins at the margin of the text below',
+    'P',
+    write(74, 640, 'Gate') + write(90, 660, 'Mill') + write(74, 560, 'Office'),
+    [1, 'Office'],
+  ],
   ['a pale ground stays there if it was laid out', 'P', write(74, 640, 'Gate') + write(130, 640, '12'), [1]],
 ])('what stands on %s', async (_name, key, text, blocks) => {
   expect(await read(`q 90 0 0 90 72 600 cm /${key} Do Q BT ${text} ET`)).toEqual(blocks)
