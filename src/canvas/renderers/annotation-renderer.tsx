@@ -115,15 +115,17 @@ function FileLink({ annotation }: Pick<RendererProps, 'annotation'>) {
 
 /** The page's own drawing shows a markup of the PDF file; here it gets its outline. */
 function DocumentReference(props: RendererProps<'documentReference'>) {
-  const { annotation, withOutline, maskIdPrefix } = props
+  const { annotation, withOutline, maskIdPrefix, isWritten } = props
   const isLink = getAnnotationType(annotation) === 'hyperlink' && maskIdPrefix === undefined
   const isInPicture = useIsInPicture(annotation)
   const plain = withoutReference(annotation)
   return (
     <>
-      {!isInPicture && plain !== annotation && <AnnotationRenderer annotation={plain} isWritten={props.isWritten} />}
+      {!isInPicture && plain !== annotation && (
+        <AnnotationRenderer annotation={plain} isWritten={isWritten} withOutline={isWritten && withOutline} />
+      )}
       {isInPicture && isLink && <FileLink annotation={annotation} />}
-      {withOutline && (
+      {withOutline && !isWritten && (
         <Shape {...props} outlineOnly fill="none" stroke="none" strokeWidth={0} strokeOpacity={1} fillOutline={false} />
       )}
     </>
