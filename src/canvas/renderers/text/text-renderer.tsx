@@ -36,8 +36,7 @@ export function TextRenderer({
   const scale = useViewportScale()
   const clipId = useId()
   const layout = drawable ?? textLayoutOf(annotation)
-  // The field may need more lines than the box has.
-  const clips = layout.clip && withClip && !isWritten
+  const clips = layout.clip && withClip
   const lines =
     isWritten && annotation.content
       ? layout.placeLines(fieldLines(annotation, rectWidth(layout.bounds) * layout.scaleX))
