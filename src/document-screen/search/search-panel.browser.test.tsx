@@ -21,11 +21,15 @@ function Screen({ documentKey }: { readonly documentKey: DocumentKey }) {
   return <SearchPanel documentKey={documentKey} />
 }
 
-const open = () =>
-  openBesidePages(
+async function open() {
+  const opened = await openBesidePages(
     Array.from({ length: 30 }, (_, index) => pageWithText(index < 20 ? 'A wall' : `Oak door ${index + 1}`)),
     (documentKey) => <Screen documentKey={documentKey} />,
   )
+  // It takes the focus when the panel has slid in, which a fast search would be done before.
+  await expect.element(field()).toHaveFocus()
+  return opened
+}
 
 beforeEach(() => {
   uiSet('canvasSearch', undefined)
