@@ -157,9 +157,10 @@ export function useMenuPosition({ bar, viewport, annotations, page, isEnabled }:
       if (isMoving) return show(false)
       show(place(furniture.get(page?.id ?? '') ?? null))
     }
+    // A press on it may end the writing of a text, whose frame then has fewer lines.
     const updateSoon = () => {
       cancelAnimationFrame(frame)
-      frame = requestAnimationFrame(update)
+      frame = requestAnimationFrame(element.matches(':active') ? updateSoon : update)
     }
     const follow = () => {
       update()
