@@ -1,3 +1,4 @@
+import { memoizePairs } from '@/core/async/calls'
 import { multiplyMatrices, transformXY } from '@/core/geometry/matrices'
 import {
   boundsOfPoints,
@@ -7,9 +8,11 @@ import {
   rectArea,
   rectCenter,
   rectContainsPoint,
+  rectContainsRect,
   rectHeight,
   rectsOverlap,
   rectWidth,
+  transformRect,
   unionRectList,
   unionRects,
 } from '@/core/geometry/rectangles'
@@ -93,10 +96,14 @@ function findDrawings(page: EnginePage, tickBoxes: readonly ViewRect[]): Drawing
 function findPictures(page: EnginePage): ViewRect[] {
   const boxes: ViewRect[] = []
   const { matrix: view } = page.view()
-  eachPlacedPicture([page], (_picture, matrix) => {
+  eachPlacedPicture([page], (_picture, matrix, crop) => {
     const placed = multiplyMatrices(matrix, view)
     const corners = [0, 1].flatMap((x) => [0, 1].map((y) => transformXY<'view'>(x, y, placed)))
-    boxes.push(boundsOfPoints(corners))
+    const whole = boundsOfPoints(corners)
+    // What was cropped away may lie beneath the text beside it.
+    const seen = crop ? intersectRects(whole, transformRect(crop, view)) : whole
+    // The frame of a whole picture is often a hair smaller.
+    if (seen) boxes.push(rectContainsRect(inflateRect(seen, 1), whole) ? whole : seen)
   })
   return boxes
 }
@@ -107,13 +114,19 @@ const PALE = 170
 const MAX_SIDE = 3000
 
 /** Watermarks, and what Word lays below text boxes, which shows next to nothing: text stands on them, not in them. */
-function isPale(page: EnginePage, box: ViewRect): boolean {
+function isPale(page: EnginePage, box: ViewRect, others: readonly ViewRect[]): boolean {
+  const above = others.filter((other) => rectArea(other) < rectArea(box) / 2)
   const zoom = Math.min(2, MAX_SIDE / Math.max(rectWidth(box), rectHeight(box)))
   const corner = { left: Math.floor(box.left * zoom), top: Math.floor(box.top * zoom) }
   const [width, height] = [Math.ceil(rectWidth(box) * zoom), Math.ceil(rectHeight(box) * zoom)]
+  /** By a code or a stamp that lies on the watermark */
+  const isCovered = (at: number) => {
+    const [x, y] = [(at >> 2) % width, Math.floor((at >> 2) / width)]
+    return above.some((other) => rectContainsPoint(other, { x: (corner.left + x) / zoom, y: (corner.top + y) / zoom }))
+  }
   // A signature may be one thin stroke.
   const isMostlyPale = (pixels: Uint8ClampedArray) =>
-    pixels.filter((value) => value < PALE).length < pixels.length / 1000
+    pixels.filter((value, at) => value < PALE && !isCovered(at)).length < pixels.length / 1000
   const region = { zoom, rotation: 0, ...corner, width, height } as const
   return drawPageRegion(page, region, { contentColor: '#ffffff', patience: 30_000 }, isMostlyPale)
 }
@@ -203,9 +216,16 @@ function findFigures(
   const paper: ViewRect = { left: 0, top: 0, right: width, bottom: height }
   const textIn = (box: ViewRect) => lines.filter((line) => rectContainsPoint(box, rectCenter(line.box)))
   /** A signature stands in the middle of its line, and a watermark beneath half a table. */
-  const withWholeLines = (box: ViewRect): ViewRect => {
+  const growRoundLines = (box: ViewRect): ViewRect => {
     const grown = unionRectList([box, ...textIn(box).flatMap((line) => (line.isUpright ? [line.box] : []))])
-    return rectArea(grown) > rectArea(box) ? withWholeLines(grown) : box
+    return rectArea(grown) > rectArea(box) ? growRoundLines(grown) : box
+  }
+  const countCut = (box: ViewRect) =>
+    lines.filter((line) => rectsOverlap(line.box, box) && !rectContainsPoint(box, rectCenter(line.box))).length
+  const withWholeLines = (box: ViewRect): ViewRect => {
+    const grown = growRoundLines(box)
+    // A stamp on an invoice must not part the prices from what they are for.
+    return countCut(grown) > countCut(box) ? box : grown
   }
   const all = findDrawings(page, tickBoxes)
   const notes = new Set(readNotes(page).flat())
@@ -249,10 +269,20 @@ function findFigures(
     const isLetter = going.length >= Math.min(2, inside.length) || going.some(hasEnded)
     return !isLetter && (shareOfText(box) < 0.1 || areBeside(inside))
   }
+  const isPaleAmong = memoizePairs((others: readonly ViewRect[], box: ViewRect) => isPale(page, box, others))
+  /** Maps on web pages are made of tiles, and of some shows little. */
+  const goesOnDarker = (box: ViewRect) =>
+    placed.some(
+      (other) =>
+        rectsOverlap(inflateRect(other, 1), box) &&
+        !rectsOverlap(inflateRect(other, -1), box) &&
+        !isPaleAmong(placed, other),
+    )
+  const isGround = (box: ViewRect) => !isLabelled(box) && isPaleAmong(placed, box) && !goesOnDarker(box)
   const pictures = placed
     .filter((box) => {
       const inside = textIn(box)
-      return inside.length === 0 || (isPaper(box) ? inside.length < 3 : isLabelled(box) || !isPale(page, box))
+      return inside.length === 0 || (isPaper(box) ? inside.length < 3 : !isGround(box))
     })
     .map((box) => (isLarge(box) ? withWholeLines(box) : box))
   // A plan is the page, with its title and frame.

@@ -231,6 +231,32 @@ it.each([
   expect(await read(`q 90 0 0 90 72 600 cm /${key} Do Q BT ${text} ET`)).toEqual(blocks)
 })
 
+const TWO_NAMES = write(74, 640, 'Ann') + write(74, 560, 'Office')
+
+it.each([
+  ['pale tile stays on its map', `${picture(162, 600)} q 90 0 0 90 72 600 cm /P Do Q`, [2, 'Office']],
+  [
+    'watermark with a stamp on it is text',
+    `q 90 0 0 90 72 600 cm /P Do Q ${picture(130, 605, 20, 20)}`,
+    ['Ann', 'Office', 1],
+  ],
+  [
+    'pale picture stays beside the text under which it was cropped',
+    'q 72 600 90 30 re W n 90 0 0 90 72 600 cm /P Do Q',
+    ['Ann', 1, 'Office'],
+  ],
+])('a %s', async (_name, drawn, blocks) => {
+  expect(await read(`${drawn} BT ${TWO_NAMES} ET`)).toEqual(blocks)
+})
+
+it('a stamp on a long sentence takes no line apart that stands beside it', async () => {
+  const sentence = write(72, 610, 'Please pay within thirty days to the account named below.')
+  const content = `${picture(150, 600, 100, 90)} BT ${sentence} ${write(340, 670, 'Total: 636.00 EUR')} ET`
+  const { pages } = await EngineDocument.open(samplePdf([{ content }], OPTIONS))
+  const blocks = pages.flatMap((page) => readFlowingPage(page, { withFigures: true }).blocks)
+  expect(blocks).toContainEqual(expect.objectContaining({ boxes: [expect.objectContaining({ left: 150 })] }))
+})
+
 it('a signature in the middle of its line keeps all of that', async () => {
   const content = `${picture(200, 600)} BT ${write(72, 640, `Signature: ${'_'.repeat(30)} Date: 12/03/2026`)} ET`
   const { pages } = await EngineDocument.open(samplePdf([{ content }], OPTIONS))

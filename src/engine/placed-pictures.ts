@@ -1,5 +1,6 @@
 import { composeMatrices, IDENTITY_MATRIX, type Matrix2D, matrixScaleX, matrixScaleY } from '@/core/geometry/matrices'
-import { readContent } from './content'
+import { boundsOfPoints, type EdgeRect, intersectRects, transformRect, ZERO_RECT } from '@/core/geometry/rectangles'
+import { type ContentOperation, readContent } from './content'
 import { Name, type PdfDictionary } from './objects/values'
 import { appearancePlacement, type EnginePage, formMatrix, normalAppearance } from './page'
 
@@ -26,33 +27,71 @@ function showsPictures(resources: PdfDictionary | undefined, seen = new Set<PdfD
   })
 }
 
-/** Calls back for each place at which the pages and their annotations show a picture, a square of the unit's size. */
+const LEADS = new Set(['m', 'l', 'c', 'v', 'y', 're'])
+const PAINTS = new Set(['n', 'S', 's', 'F', 'f', 'f*', 'B', 'B*', 'b', 'b*'])
+
+/** Around all points of a path, also those that only pull its curves */
+function pathBounds(path: readonly ContentOperation[]): EdgeRect {
+  const points = path.flatMap(({ operator, operands }) => {
+    const [x = 0, y = 0, x2 = x, y2 = y, x3 = x, y3 = y] = operands.map(Number)
+    const isBox = operator === 're'
+    return [
+      { x, y },
+      { x: isBox ? x + x2 : x2, y: isBox ? y + y2 : y2 },
+      { x: x3, y: y3 },
+    ]
+  })
+  return boundsOfPoints(points)
+}
+
+/**
+ * Calls back for each place at which the pages and their annotations show a picture, a square of the unit's size, and with
+ * the box to which it is cropped.
+ */
 export function eachPlacedPicture(
   pages: readonly EnginePage[],
-  visit: (picture: PdfDictionary, matrix: Matrix2D) => void,
+  visit: (picture: PdfDictionary, matrix: Matrix2D, crop?: EdgeRect) => void,
 ): void {
   let forms = 0
-  const run = (content: () => Uint8Array, resources: PdfDictionary | undefined, outer: Matrix2D, depth: number) => {
+  const run = (
+    content: () => Uint8Array,
+    resources: PdfDictionary | undefined,
+    outer: Matrix2D,
+    depth: number,
+    outerCrop?: EdgeRect,
+  ) => {
     if (!showsPictures(resources)) return
     const objects = resources?.dictionary('XObject')
-    const saved: Matrix2D[] = []
-    let matrix = outer
-    for (const { operator, operands } of readContent(content())) {
-      if (operator === 'q') saved.push(matrix)
-      else if (operator === 'Q') matrix = saved.pop() ?? matrix
+    const saved: [Matrix2D, EdgeRect | undefined][] = []
+    let [matrix, crop] = [outer, outerCrop]
+    let path: ContentOperation[] = []
+    let isCrop = false
+    for (const operation of readContent(content())) {
+      const { operator, operands } = operation
+      if (LEADS.has(operator)) path.push(operation)
+      else if (operator === 'W' || operator === 'W*') isCrop = path.length > 0
+      else if (PAINTS.has(operator)) {
+        if (isCrop) {
+          const bounds = transformRect(pathBounds(path), matrix)
+          crop = crop ? (intersectRects(crop, bounds) ?? ZERO_RECT) : bounds
+        }
+        path = []
+        isCrop = false
+      } else if (operator === 'q') saved.push([matrix, crop])
+      else if (operator === 'Q') [matrix, crop] = saved.pop() ?? [matrix, crop]
       else if (operator === 'cm') {
         const [a = 1, b = 0, c = 0, d = 1, e = 0, f = 0] = operands.map(Number)
         matrix = composeMatrices([a, b, c, d, e, f], matrix)
       } else if (operator === 'Do') {
         const [key] = operands
         const object = key instanceof Name ? objects?.dictionary(key.value) : undefined
-        if (object?.name('Subtype') === 'Image') visit(object, matrix)
-        else if (object && depth < MAX_DEPTH && forms++ < MAX_FORMS) runForm(object, matrix, depth + 1)
+        if (object?.name('Subtype') === 'Image') visit(object, matrix, crop)
+        else if (object && depth < MAX_DEPTH && forms++ < MAX_FORMS) runForm(object, matrix, depth + 1, crop)
       }
     }
   }
-  const runForm = (form: PdfDictionary, outer: Matrix2D, depth: number) =>
-    run(() => form.data(), form.dictionary('Resources'), composeMatrices(formMatrix(form), outer), depth)
+  const runForm = (form: PdfDictionary, outer: Matrix2D, depth: number, crop?: EdgeRect) =>
+    run(() => form.data(), form.dictionary('Resources'), composeMatrices(formMatrix(form), outer), depth, crop)
   for (const page of pages) {
     run(() => page.content, page.resources, IDENTITY_MATRIX, 0)
     for (const annotation of page.annotations) {
