@@ -115,21 +115,29 @@ const MAX_SIDE = 3000
 
 /** Watermarks, and what Word lays below text boxes, which shows next to nothing: text stands on them, not in them. */
 function isPale(page: EnginePage, box: ViewRect, others: readonly ViewRect[]): boolean {
-  const above = others.filter((other) => rectArea(other) < rectArea(box) / 2)
+  const above = others.filter((other) => rectArea(other) < rectArea(box) / 2 && rectsOverlap(other, box))
   const zoom = Math.min(2, MAX_SIDE / Math.max(rectWidth(box), rectHeight(box)))
   const corner = { left: Math.floor(box.left * zoom), top: Math.floor(box.top * zoom) }
   const [width, height] = [Math.ceil(rectWidth(box) * zoom), Math.ceil(rectHeight(box) * zoom)]
-  /** By a code or a stamp that lies on the watermark */
+  /** By a code or a stamp that lies on the watermark. More are the icons of a leaflet. */
   const isCovered = (at: number) => {
+    if (above.length > 3) return false
     const [x, y] = [(at >> 2) % width, Math.floor((at >> 2) / width)]
     return above.some((other) => rectContainsPoint(other, { x: (corner.left + x) / zoom, y: (corner.top + y) / zoom }))
   }
   // A signature may be one thin stroke.
-  const isMostlyPale = (pixels: Uint8ClampedArray) =>
-    pixels.filter((value, at) => value < PALE && !isCovered(at)).length < pixels.length / 1000
+  const isMostlyPale = (pixels: Uint8ClampedArray) => {
+    let dark = 0
+    return !pixels.some((value, at) => value < PALE && !isCovered(at) && ++dark >= pixels.length / 1000)
+  }
   const region = { zoom, rotation: 0, ...corner, width, height } as const
   return drawPageRegion(page, region, { contentColor: '#ffffff', patience: 30_000 }, isMostlyPale)
 }
+
+/** As the tiles of a map, or the strips of a photo */
+const areInRow = (a: ViewRect, b: ViewRect) =>
+  Math.max(Math.abs(a.left - b.left), Math.abs(a.right - b.right)) < 1 ||
+  Math.max(Math.abs(a.top - b.top), Math.abs(a.bottom - b.bottom)) < 1
 
 /** What was laid out on a pale ground, such as a ticket, is understood only there. */
 const areBeside = (lines: readonly Line[]) =>
@@ -221,7 +229,10 @@ function findFigures(
     return rectArea(grown) > rectArea(box) ? growRoundLines(grown) : box
   }
   const countCut = (box: ViewRect) =>
-    lines.filter((line) => rectsOverlap(line.box, box) && !rectContainsPoint(box, rectCenter(line.box))).length
+    lines.filter((line) => {
+      const { x, y } = rectCenter(line.box)
+      return rectsOverlap(line.box, box) && y > box.top && y < box.bottom && (x < box.left || x > box.right)
+    }).length
   const withWholeLines = (box: ViewRect): ViewRect => {
     const grown = growRoundLines(box)
     // A stamp on an invoice must not part the prices from what they are for.
@@ -274,6 +285,8 @@ function findFigures(
   const goesOnDarker = (box: ViewRect) =>
     placed.some(
       (other) =>
+        isLarge(other) &&
+        areInRow(other, box) &&
         rectsOverlap(inflateRect(other, 1), box) &&
         !rectsOverlap(inflateRect(other, -1), box) &&
         !isPaleAmong(placed, other),

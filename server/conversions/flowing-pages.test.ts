@@ -241,6 +241,11 @@ it.each([
     ['Ann', 'Office', 1],
   ],
   [
+    'watermark below the band of a letterhead is text',
+    `${picture(72, 690, 200, 40)} q 90 0 0 90 72 600 cm /P Do Q`,
+    [1, 'Ann', 'Office'],
+  ],
+  [
     'pale picture stays beside the text under which it was cropped',
     'q 72 600 90 30 re W n 90 0 0 90 72 600 cm /P Do Q',
     ['Ann', 1, 'Office'],
