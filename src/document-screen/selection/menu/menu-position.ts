@@ -153,14 +153,15 @@ export function useMenuPosition({ bar, viewport, annotations, page, isEnabled }:
       element.style.opacity = isShown ? '1' : '0'
       element.style.pointerEvents = isShown ? 'auto' : 'none'
     }
-    function update() {
+    const update = () => {
       if (isMoving) return show(false)
+      // A press on it may end the writing of a text: then the frame loses a line, and the view may glide back.
+      if (element.style.opacity === '1' && element.matches(':active')) return updateSoon()
       show(place(furniture.get(page?.id ?? '') ?? null))
     }
-    // A press on it may end the writing of a text, whose frame then has fewer lines.
     const updateSoon = () => {
       cancelAnimationFrame(frame)
-      frame = requestAnimationFrame(element.matches(':active') ? updateSoon : update)
+      frame = requestAnimationFrame(update)
     }
     const follow = () => {
       update()
