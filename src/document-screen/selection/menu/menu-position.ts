@@ -165,7 +165,10 @@ export function useMenuPosition({ bar, viewport, annotations, page, isEnabled }:
     }
     const follow = () => {
       update()
-      if (performance.now() < slideEnds) frame = requestAnimationFrame(follow)
+      if (performance.now() >= slideEnds) return
+      // A press on the bar has asked for a frame of its own, which would end this.
+      cancelAnimationFrame(frame)
+      frame = requestAnimationFrame(follow)
     }
     window.addEventListener(
       'selectionFurniture',
