@@ -139,8 +139,8 @@ async function takeAndRemember(documentId: string, step: PageStep, store = remem
 export const changePagesWithHistory = inTurn(takeAndRemember)
 
 /** These pages have done their service, and make room for the next document. Whoever still wants them undoes it. */
-export async function clearBuilder(documentId: string): Promise<void> {
-  await changePagesWithHistory(documentId, { type: 'deletePages', ids: pageIdsOf(documentId) })
+export async function clearBuilder(documentId: string, ids = pageIdsOf(documentId)): Promise<void> {
+  await changePagesWithHistory(documentId, { type: 'deletePages', ids })
   forgetVirtualTitle(documentId)
 }
 

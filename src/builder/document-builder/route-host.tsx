@@ -1,11 +1,12 @@
 import { Suspense, useEffect } from 'react'
 import { lazyPart } from '@/core/async/load-part'
-import { useStoreSelector } from '@/core/store/access'
+import { getState, useStoreSelector } from '@/core/store/access'
 import { createVirtualDocumentAction, getVirtualDocument } from '@/documents/operations/document-edits'
 import { LoadingLogo } from '@/ui/kit/loading'
 import { changeBuilderView } from '../kept-view'
 import { trackQuickTool } from '../quick-tools'
 import type { BuilderProps } from './builder'
+import { clearBuilder } from './page-history'
 
 const Builder = lazyPart(async () => (await import('./builder')).default)
 
@@ -24,6 +25,10 @@ interface DocumentBuilderPageProps extends BuilderProps {
 export function DocumentBuilderPage({ isStandalone = false, ...props }: DocumentBuilderPageProps) {
   const document = useStoreSelector(getVirtualDocument)
   const isMissing = document === undefined
+  useEffect(() => {
+    const { id = '', servedPageIds } = getVirtualDocument(getState()) ?? {}
+    if (servedPageIds) void clearBuilder(id, servedPageIds)
+  }, [])
   const { mode } = props
   useEffect(() => {
     if (isMissing) createVirtualDocumentAction()

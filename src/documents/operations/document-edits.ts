@@ -201,4 +201,4 @@ export function createVirtualDocumentAction(): string {
 
 /** The next document that is put together isn't called after this one. */
 export const forgetVirtualTitle = (documentId: string): void =>
-  changeDocument(documentId, { title: COMBINED_DOCUMENT_TITLE, isRenamed: undefined })
+  changeDocument(documentId, { title: COMBINED_DOCUMENT_TITLE, isRenamed: undefined, servedPageIds: undefined })

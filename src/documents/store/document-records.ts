@@ -98,6 +98,8 @@ export interface DocumentRecord {
   readonly batchId?: string | undefined
   /** The user changed the title since the application was loaded. */
   readonly isRenamed?: boolean
+  /** Of a combined document: the user has what was made of them, and the next one begins without them. */
+  readonly servedPageIds?: readonly string[] | undefined
   /** One of `DOCUMENT_STATUS`. */
   readonly status?: number
   /**

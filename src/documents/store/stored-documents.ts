@@ -45,6 +45,7 @@ const DOCUMENT_CHECKS: Checks<DocumentRecord> = {
   hasRemoteResources: isFlag,
   hasRetrievedDataFromDocument: isFlag,
   isRenamed: isFlag,
+  servedPageIds: isListOf(isText),
   batchId: isText,
   status: isNumber,
   sentPageIds: isListOf(isText),

@@ -14,7 +14,7 @@ const MARK = <LogoCanvas width={15} className="shrink-0" />
 
 /** What can be done with the results of the tool. Several are downloaded as one file of that name. */
 function useResultActions(zipName: string) {
-  const { name, outputFiles, isExternal, onOpened } = useTool()
+  const { name, outputFiles, isExternal, onTaken, onOpened } = useTool()
   const open =
     (action: string, options = {}) =>
     async () => {
@@ -29,6 +29,7 @@ function useResultActions(zipName: string) {
     icon: picture(ICON_DEFINITIONS.download),
     run() {
       trackQuickTool(name, 'FollowupAction', { action: 'download', numberOfFiles: outputFiles.length })
+      onTaken()
       return saveFiles(
         outputFiles.map(({ file }) => file),
         `${zipName}.zip`,

@@ -29,6 +29,8 @@ export interface RunningTool extends ToolFrame {
   readonly startOver: () => void
   readonly continueWith: (tool: string) => void
   readonly changeTool: (tool: string) => void
+  /** The user has the results, and may still want to change something. */
+  readonly onTaken: () => void
   /** The results have been opened in the application. */
   readonly onOpened: () => void
   /** Takes out a file that can't be shown. */

@@ -95,6 +95,34 @@ test('pages that waited in the builder come back when a tool has used it', async
   expect(ids()).toEqual(waiting)
 })
 
+test('pages stay until the user has got what was made of them, and are not in the next document', async () => {
+  const documentId = createVirtualDocumentAction()
+  const ids = () => getDocumentPageIds(documentId)(getState())
+  await addToVirtualDocument(documentId, [pdf('letter.pdf')])
+  const letter = ids()
+  const draw = mount(null)
+  const merge = async () => {
+    draw(<PdfToolPage isModal name="merge-pdfs" />)
+    await userEvent.click(button('Merge file'))
+    await expect.element(button('Download PDF')).toBeVisible()
+  }
+  await merge()
+  draw(null)
+  expect(ids()).toEqual(letter)
+  await merge()
+  await userEvent.click(button('Download PDF'))
+  await userEvent.click(button('Back to edit'))
+  await merge()
+  expect(ids()).toEqual(letter)
+  await userEvent.click(button('Download PDF'))
+  // In another window
+  await addToVirtualDocument(documentId, [pdf('next.pdf')])
+  const next = ids().slice(letter.length)
+  draw(null)
+  draw(<PdfToolPage isModal name="merge-pdfs" />)
+  await expect.poll(ids).toEqual(next)
+})
+
 test('nothing says that all is done while the server still works on a file', async () => {
   mount(
     <ToolContext value={{ inputFiles: [] } as Partial<RunningTool> as RunningTool}>

@@ -6,6 +6,8 @@ import { getHistory, pushLocation, useSearchParam } from '@/core/navigation/brow
 import { matchesPath, pdfToolRoute, pdfToolsRoute, rootRoute, toolRoute } from '@/core/navigation/routes'
 import { getState } from '@/core/store/access'
 import { getVirtualDocument } from '@/documents/operations/document-edits'
+import { changeDocument } from '@/documents/store/documents-slice'
+import { getDocumentPageIds } from '@/documents/store/pages-slice'
 import { FailureView } from '@/ui/failures/failure-view'
 import { LogoWatermark } from '@/ui/icons/logo'
 import { Button } from '@/ui/kit/button/button'
@@ -40,6 +42,11 @@ function goToTool(name: string): void {
 async function emptyBuilder(): Promise<void> {
   const document = getVirtualDocument(getState())
   if (document) await clearBuilder(document.id)
+}
+
+function setServed(isServed: boolean): void {
+  const { id } = getVirtualDocument(getState()) ?? {}
+  if (id) changeDocument(id, { servedPageIds: isServed ? getDocumentPageIds(id)(getState()) : undefined })
 }
 
 /** Of the tools with a page of their own, whose files are kept, too */
@@ -105,6 +112,7 @@ export function PdfToolPage(props: PdfToolPageProps) {
       keptValues.clear()
     }),
     goBack: useStableCallback(() => {
+      if (isBuilderTool) setServed(false)
       setOutputFiles([])
       if (previousTool) onToolChange(previousTool)
     }),
@@ -119,7 +127,7 @@ export function PdfToolPage(props: PdfToolPageProps) {
       log(name, `Continuing with tool: ${next}`, outputFiles)
       trackQuickTool(next, 'ContinueAction', { fromExternal: isExternal })
       if (next === 'pdf-viewer-online') {
-        void openToolResults(outputFiles, { isExternal }).then((isOpen) => isOpen && onClose?.())
+        void openToolResults(outputFiles, { isExternal }).then((isOpen) => isOpen && actions.onOpened())
         return
       }
       // Its results go into an empty builder.
@@ -130,7 +138,13 @@ export function PdfToolPage(props: PdfToolPageProps) {
       onToolChange(next)
     }),
     changeTool: useStableCallback(onToolChange),
-    onOpened: useStableCallback(() => onClose?.()),
+    onTaken: useStableCallback(() => {
+      if (isBuilderTool) setServed(true)
+    }),
+    onOpened: useStableCallback(() => {
+      actions.onTaken()
+      onClose?.()
+    }),
     onFileError: useStableCallback((file: ToolFile, error: unknown) => {
       const message = `Error loading file: ${file.file.name}`
       addBreadcrumb({ level: 'error', category: 'pdf-tool', message, data: { error } })
