@@ -14,6 +14,7 @@ import {
   setDocumentsFetchStatus,
 } from '@/documents/store/documents-slice'
 import { restoreTagFolderAction } from '@/documents/store/tag-folders'
+import { ShownDialogs } from '@/ui/kit/dialog/shown-dialog'
 import { mount } from '@/ui/kit/mount'
 import { DashboardPage } from './dashboard-page'
 
@@ -46,6 +47,7 @@ beforeEach(async () => {
       <div style={{ position: 'fixed', inset: 0 }}>
         <DashboardPage />
       </div>
+      <ShownDialogs />
     </HistoryRouter>,
   )
   await expect.element(rows().first()).toBeVisible()
@@ -58,6 +60,17 @@ test('documents are found by title and tag, and stand in the order that is asked
   await userEvent.keyboard('{Escape}')
   await page.getByRole('button', { name: 'Document Name' }).click()
   await expect.poll(titles).toEqual(['Lease', 'Minutes', 'Plan 2', 'Plan 10'])
+})
+
+test('what was chosen before a search is deleted along only after a yes', async () => {
+  await rows().nth(0).click()
+  await page.getByLabelText('Search documents').fill('e')
+  await rows()
+    .nth(0)
+    .click({ modifiers: ['Control'] })
+  await page.getByRole('button', { name: 'Delete' }).click()
+  await expect.element(page.getByText("The list doesn't show 1 of these 2.")).toBeVisible()
+  await page.getByRole('button', { name: 'Cancel' }).click()
 })
 
 test('a double click on a section shows it, also one that was shown already', async () => {

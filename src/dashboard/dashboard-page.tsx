@@ -49,6 +49,11 @@ function useSelection() {
 export function DashboardPage() {
   const [text, setText] = useState('')
   const list = useDocumentList(text)
+  const { documentIds } = list
+  useEffect(() => {
+    uiSet('listedIds', documentIds)
+    return () => uiSet('listedIds', undefined)
+  }, [documentIds])
   useEffect(loadLateParts, [])
   useEffect(() => {
     cleanUpEvictedDocumentsAction().catch((failure) => console.warn('Looking for lost files failed', failure))

@@ -3,6 +3,7 @@ import { UnexpectedError } from '@/core/errors'
 import { getHistory, pushLocation } from '@/core/navigation/browser-history'
 import { rootRoute } from '@/core/navigation/routes'
 import { getState } from '@/core/store/access'
+import { selectUiValue } from '@/core/store/ui-state'
 import { getCurrentUserId } from '@/core/user/current-user'
 import { pluralize } from '@/core/values/text'
 import {
@@ -35,6 +36,14 @@ export function getDeleteWarning(documents: Documents, userId: string): string |
   return count === 1
     ? 'This document will be deleted permanently.'
     : `All ${count} documents will be deleted permanently.`
+}
+
+/** What was chosen stays so while others are searched for, and would go along unseen. */
+function getUnseenWarning(documents: Documents): string {
+  const listed = selectUiValue('listedIds')(getState())
+  const unseen = documents.filter(({ id }) => listed?.includes(id) === false).length
+  // The name of a single one stands beside the button.
+  return unseen > 0 && documents.length > 1 ? `The list doesn't show ${unseen} of these ${documents.length}. ` : ''
 }
 
 const UNDO_TIME = 10_000
@@ -70,7 +79,7 @@ async function deleteDocuments(documents: Documents): Promise<void> {
 /** Deletes at once what can be brought back, and asks before anything is lost. Tells whether it was done. */
 export async function askToDelete(documents: Documents): Promise<boolean> {
   const title = `Delete ${pluralize('document', documents.length)}`
-  const description = getDeleteWarning(documents, getCurrentUserId(getState()))
+  const description = getUnseenWarning(documents) + (getDeleteWarning(documents, getCurrentUserId(getState())) ?? '')
   if (description && !(await askUser({ title, description, confirmText: 'Delete' }))) return false
   // It shows at once; the server may take its time.
   void deleteDocuments(documents)
@@ -84,7 +93,7 @@ export async function askToDeletePermanently(documents: Documents): Promise<bool
     title: isOne ? `Delete "${first?.title}" permanently?` : `Delete ${documents.length} documents permanently?`,
     description: isOne
       ? 'This destroys the document and all its markups immediately — neither you nor Quillory support can bring it back.'
-      : 'This destroys them and all their markups immediately — neither you nor Quillory support can bring them back.',
+      : `${getUnseenWarning(documents)}This destroys them and all their markups immediately — neither you nor Quillory support can bring them back.`,
     confirmText: 'Delete permanently',
   })
   if (isConfirmed) await deleteDocumentsPermanentlyAction(documents.map(({ id }) => id))

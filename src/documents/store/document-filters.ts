@@ -273,10 +273,13 @@ declare module '@/core/store/ui-state' {
   interface UiState {
     /** What the list is to select as soon as it shows */
     pendingSelectionIds?: readonly string[] | undefined
+    /** What the list of documents shows, while it is on the screen */
+    listedIds?: readonly string[] | undefined
   }
 }
 
 registerUiValue('pendingSelectionIds', undefined, { persist: false, reach: 'window' })
+registerUiValue('listedIds', undefined, { persist: false, reach: 'window' })
 
 /** Leads to the trash, where these documents are selected. */
 export function showInTrash(documentIds: readonly string[]): void {
