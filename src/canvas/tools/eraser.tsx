@@ -9,7 +9,7 @@ import { useDocumentEvent } from '@/core/hooks/effects'
 import { hasExactModifiers } from '@/core/keyboard/keys'
 import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
 import { canvasAnnotationsHighlightsSet, HIGHLIGHT_DELETE, highlightsForIds } from '@/documents/annotations/selection'
-import { canvasPageAnnotationsDelete, canvasPageAnnotationsReplace } from '@/sync/annotation-intents/page-intents'
+import { canvasPageAnnotationsReplaceNoSelect } from '@/sync/annotation-intents/page-intents'
 import type { PlaygroundGestureEvent } from '../viewport/pointer-surface/gesture-events'
 import type { DragGesture } from '../viewport/pointer-surface/gestures'
 import { useDragAndDrop } from '../viewport/pointer-surface/playground'
@@ -85,14 +85,11 @@ class Erasure {
     if (erased.length === 0) return
     page.onUsed?.(tool, { annotations: erased, pageKey: page.pageId })
     incrementAnalyticsCounter('QuilloryPDF.webEraserCount')
-    if (this.#isPartial) {
-      await canvasPageAnnotationsReplace(
-        page.pageId,
-        erased.map((ink) => cutInk(ink, area)),
-      )
-    } else {
-      await canvasPageAnnotationsDelete(page.pageId, erased)
-    }
+    // What Undo brings back isn't selected: the next rub there would move it.
+    await canvasPageAnnotationsReplaceNoSelect(
+      page.pageId,
+      erased.map((before) => (this.#isPartial ? cutInk(before, area) : { before })),
+    )
   }
 }
 

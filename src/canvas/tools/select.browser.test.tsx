@@ -8,6 +8,7 @@ import { getState } from '@/core/store/access'
 import { setWholeState } from '@/core/store/store'
 import type { PageKey } from '@/core/values/document-keys'
 import { getPageAnnotationMap, setPageAnnotations } from '@/documents/annotations/collection'
+import { canvasHistoryBookUndo } from '@/documents/annotations/history'
 import { getPageSelection } from '@/documents/annotations/selection'
 import { setDocumentPages } from '@/documents/store/pages-slice'
 import { find, mount } from '@/ui/kit/mount'
@@ -199,4 +200,19 @@ test('markups are copied also after a value was typed or chosen for them, but no
   colors.dataset.state = 'open'
   expect(copy()).toEqual([])
   colors.remove()
+})
+
+test('the eraser takes again what Undo has brought back', async () => {
+  open('eraser')
+  const rub = async () => {
+    await drag([
+      [100, 650],
+      [50, 650],
+    ])
+    await vi.waitFor(() => expect(markupsOf(SAMPLE_PAGE)).toHaveLength(3))
+  }
+  await rub()
+  await canvasHistoryBookUndo(SAMPLE_PAGE)
+  expect(markupsOf(SAMPLE_PAGE)).toHaveLength(4)
+  await rub()
 })
