@@ -1,4 +1,4 @@
-import { createRef } from 'react'
+import { createRef, useState } from 'react'
 import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { normalizeAnnotation } from '@/annotations/records'
@@ -52,6 +52,34 @@ test('the arrow of a group opens it, and the rest of its line selects what is gr
   expect(select).not.toHaveBeenCalled()
   await lines.first().click()
   expect(select).toHaveBeenCalledWith(expect.objectContaining({ id: 'a' }))
+})
+
+const MANY = Array.from({ length: 60 }, (_, index) => row(`${index}`))
+
+function LongList() {
+  const [selected, setSelected] = useState<ReadonlySet<string>>(new Set())
+  const select = async ({ id }: MarkupRow) => setSelected(new Set([id]))
+  return (
+    <div style={{ width: 400, height: 300 }}>
+      <MarkupTable
+        ref={createRef()}
+        rows={MANY}
+        columns={[MARKUP_LIST_COLUMNS.type, MARKUP_LIST_COLUMNS.author]}
+        viewMode="basic"
+        groupBy={undefined}
+        isCombined={false}
+        selectedIds={selected}
+        context={contextWith({ select })}
+      />
+    </div>
+  )
+}
+
+test('a row that is chosen by a click stays under the pointer', async () => {
+  mount(<LongList />)
+  const scrolled = vi.spyOn(Element.prototype, 'scrollTo')
+  await page.getByRole('option').nth(7).click()
+  await expect.poll(() => scrolled.mock.lastCall?.[0]).toMatchObject({ top: 0 })
 })
 
 test('numbers and sums in two units are whole, and columns no wider than what is shown together', async () => {

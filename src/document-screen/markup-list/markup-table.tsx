@@ -109,7 +109,9 @@ function useSelectedInView(list: LineList, [firstSelected]: ReadonlySet<string>)
       line.kind === 'markup'
         ? line.row.id === firstSelected
         : !line.isOpen && line.rows.some(({ id }) => id === firstSelected)
-    list.current?.findAndScrollToItem(shows, { align: 'center', behavior: 'smooth' }).catch(() => undefined)
+    // What was clicked stays under the pointer: a double click would hit another row.
+    const align = list.current?.element?.querySelector('[data-chosen]') ? 'auto' : 'center'
+    list.current?.findAndScrollToItem(shows, { align, behavior: 'smooth' }).catch(() => undefined)
   }, [list, firstSelected])
 }
 

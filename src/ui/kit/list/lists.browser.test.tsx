@@ -62,6 +62,16 @@ test('draws only the rows that can be seen, below the header', async () => {
   await vi.waitFor(() => expect(find('i').parentElement?.style.transform).toBe('translateY(40px)'))
 })
 
+test('a row that comes into view from above lies below the header', async () => {
+  const list = mountList()
+  await vi.waitFor(() => expect(list.virtualizer.options.paddingStart).toBe(40))
+  list.virtualizer.scrollToIndex(100, { align: 'start' })
+  await vi.waitFor(() => expect(shown()).toContain(100))
+  list.virtualizer.scrollToIndex(90)
+  // Of the 30 pixels of each of the 90 rows above it, none is seen.
+  await vi.waitFor(() => expect(list.element?.scrollTop).toBe(90 * 30))
+})
+
 test('finds a row and brings it into view; a later search ends an earlier one', async () => {
   const list = mountList()
   const first = list.findAndScrollToItem((item) => item === 2000)

@@ -169,6 +169,8 @@ export function VirtualizedContainer<T>({
     ...{ initialOffset, measureElement, scrollPaddingStart, scrollPaddingEnd },
   }
   const virtualizer = useVirtualizer<HTMLDivElement, Element>({
+    // Arrows that lead up stop below the header, which would cover the entry.
+    scrollPaddingStart: stickyHeader ? headerHeight : 0,
     // The virtualiser takes a given nothing for a value.
     ...(Object.fromEntries(Object.entries(passed).filter(([, value]) => value !== undefined)) as Partial<Options>),
     count: items.length,
