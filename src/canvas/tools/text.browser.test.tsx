@@ -442,6 +442,21 @@ test('a callout has its box where the drag leads, and is written at once', async
   expect(Math.max(corner.y, opposite.y)).toBeLessThan(knee.y)
 })
 
+test('the next callout begins between the leader and the box of the last one, which stays where it is', async () => {
+  open('callout')
+  const draw = async (x: number) => {
+    await realInput.mouse('down', [x, 300])
+    for (const way of [10, 40]) await realInput.mouse('move', [x + way, 300 + 2 * way])
+    await realInput.mouse('up', [x + 40, 380])
+    await vi.waitFor(() => expect(document.activeElement).toBe(area()))
+    await userEvent.keyboard('Crack{Escape}')
+    await vi.waitFor(() => expect(area()).toBeNull())
+    return markups()[0]?.geometry
+  }
+  const first = await draw(300)
+  expect([await draw(400), markups().length]).toEqual([first, 2])
+})
+
 test.each([0, 1, 2, 3])(
   'a callout that leads to the edge of a page turned %s times has its box on it',
   async (turns) => {

@@ -11,6 +11,7 @@ import {
   quadWidth,
   transformQuad,
 } from '@/core/geometry/quads'
+import { closestPointOnRect, rectCorners, rectFromPoints } from '@/core/geometry/rectangles'
 import { hasModifiers } from '@/core/keyboard/keys'
 import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
 import type { PlaygroundGestureEvent } from '../../viewport/pointer-surface/gesture-events'
@@ -28,7 +29,7 @@ import type { PageInteraction } from './page-interaction'
  * | where                               | which                                            | does             |
  * | ----------------------------------- | ------------------------------------------------ | ---------------- |
  * | in it, but for its corners; if it   | any, but none while something is measured        | moves it         |
- * | is a line, on that                  |                                                  |                  |
+ * | is a line or a callout, on that     |                                                  |                  |
  * | on a handle                         | going a little way, inwards, straight outwards,  | corrects it      |
  * |                                     | or from a corner away from its sides             |                  |
  * | on its number                       | any; of something short, after a rest there      | moves the number |
@@ -49,6 +50,15 @@ const SIDE_DRIFT = 1 / 4
 /** With these, people go on from a point of the last one. What an arrow points at, and bends, are only corrected. */
 const CHAINING_TOOLS: ReadonlySet<string> = new Set(['length', 'line', 'area', 'volume'])
 
+/** Along the leader, round the box and back: the next one often begins in the room that these leave. */
+function aroundCallout([tip, knee, corner, opposite]: readonly DisplayPoint[]): readonly DisplayPoint[] {
+  if (!tip || !knee || !corner || !opposite) return []
+  const box = rectFromPoints(corner, opposite)
+  const join = closestPointOnRect(box, knee)
+  const corners = rectCorners(box)
+  return [tip, knee, join, ...corners, corners[0], join, knee]
+}
+
 const hasInside = ({ markups }: PageInteraction['state']) =>
   kindOf(markups.selectedAnnotations[0]?.type)?.has.includes('fill') === true
 
@@ -68,13 +78,13 @@ export function graspOf(
   const isExact = isDrawing && !matchMedia('(pointer: coarse)').matches
   if (!givesWay) return polygon(quadToPoints(frame), isExact ? 0 : REACH)
   const { matrix } = state.dimensions
-  if (vertices.length > 0 && !hasInside(state)) {
-    const there = vertices.map((vertex): DisplayPoint => transformPoint(vertex, matrix))
-    return polygon([...there, ...there.toReversed()], targetSize() / 4)
-  }
+  const there = vertices.map((vertex): DisplayPoint => transformPoint(vertex, matrix))
+  if (vertices.length > 0 && !hasInside(state)) return polygon([...there, ...there.toReversed()], targetSize() / 4)
+  const [last] = state.markups.selectedAnnotations
+  if (last?.type === 'callout') return polygon(aroundCallout(there), targetSize() / 4)
   const { bounds } = transform
   const corners = quadToPoints(transformQuad(bounds, matrix))
-  if (isTextType(state.markups.selectedAnnotations[0]?.type)) return polygon(corners)
+  if (isTextType(last?.type)) return polygon(corners)
   const withoutCorners = corners.flatMap((corner, index) => {
     const next = corners[(index + 1) % corners.length] ?? corner
     const cut = Math.min(CORRECTION / scale, pointDistance(corner, next) / 3)
