@@ -106,11 +106,11 @@ const newestFirst = memoizeLast((signatures: ReturnType<typeof getSignatures>): 
 )
 export const selectSignatures = (state: RootState): readonly Signature[] => newestFirst(getSignatures(state))
 
-/** The one that a tool places: the newest where its own was removed */
+/** The one that a tool places: the newest where its own was removed, or none was chosen on this device */
 export const getChosenSignature =
-  ({ signatureId }: Pick<ToolDefinition, 'signatureId'>) =>
+  ({ signatureId = '' }: Pick<ToolDefinition, 'signatureId'>) =>
   (state: RootState): Signature | null =>
-    signatureId ? (getSignature(signatureId)(state) ?? selectSignatures(state)[0] ?? null) : null
+    getSignature(signatureId)(state) ?? selectSignatures(state)[0] ?? null
 
 const getSignaturesFetch = (state: RootState): Fetch => slice.getState(state).fetch
 

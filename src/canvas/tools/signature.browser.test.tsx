@@ -80,6 +80,15 @@ test('where the chosen signature was removed, the newest is placed', async () =>
   await vi.waitFor(() => expect(placed()).toHaveLength(1))
 })
 
+test('where none was chosen on this device, the newest is placed', async () => {
+  const annotation = normalizeAnnotation({ type: 'ink', geometry: rectToPath(makeRect(0, 0, 30, 10)) })
+  await saveSignatureAction({ title: '', annotation })
+  dispatch(setCurrentTool('signature'))
+  open()
+  await realInput.click([300, 200])
+  await vi.waitFor(() => expect(placed()).toHaveLength(1))
+})
+
 test('without a signature, a click and a drag ask for one', async () => {
   dispatch(setCurrentTool('signature'))
   open()

@@ -36,6 +36,7 @@ test.each([
   ['example.com:8080/x', 'http://example.com:8080/x'],
   ['https://example.com', 'https://example.com/'],
   ['mailto:ada@example.com', 'mailto:ada@example.com'],
+  ['ada@example.com', 'mailto:ada@example.com'],
   ['tel:123', 'tel:123'],
   ['javascript:alert(1)', undefined],
   [' JavaScript:alert(1)', undefined],

@@ -80,12 +80,16 @@ const PROTOCOL_PATTERN = /^\s*[a-z][a-z\d+.-]*:/i
 /** "example.com:8080" looks like an address of the kind "example.com:". */
 const HOST_WITH_PORT_PATTERN = /^(?!tel:)[\w.-]+:\d+(?:[/?#]|$)/i
 
+/** "ada@example.com" would be a website with a user's name. */
+const MAILBOX_PATTERN = /^[^\s:/?#@]+@[^\s:/?#@]+$/
+
 const parseUrl = (text: string): URL | undefined => (URL.canParse(text) ? new URL(text) : undefined)
 
 /** The address that a text means, if a link may lead there: files and other people write links, too. */
 export function parseWebAddress(text: string): string | undefined {
   const isComplete = PROTOCOL_PATTERN.test(text) && !HOST_WITH_PORT_PATTERN.test(text)
-  const url = parseUrl(isComplete ? text : `http://${text}`)
+  const start = MAILBOX_PATTERN.test(text) ? 'mailto:' : 'http://'
+  const url = parseUrl(isComplete ? text : start + text)
   return url && OPENABLE_PROTOCOLS.includes(url.protocol) ? url.href : undefined
 }
 
