@@ -8,7 +8,6 @@ import {
   rectArea,
   rectCenter,
   rectContainsPoint,
-  rectContainsRect,
   rectHeight,
   rectsOverlap,
   rectWidth,
@@ -100,10 +99,9 @@ function findPictures(page: EnginePage): ViewRect[] {
     const placed = multiplyMatrices(matrix, view)
     const corners = [0, 1].flatMap((x) => [0, 1].map((y) => transformXY<'view'>(x, y, placed)))
     const whole = boundsOfPoints(corners)
-    // What was cropped away may lie beneath the text beside it.
-    const seen = crop ? intersectRects(whole, transformRect(crop, view)) : whole
-    // The frame of a whole picture is often a hair smaller.
-    if (seen) boxes.push(rectContainsRect(inflateRect(seen, 1), whole) ? whole : seen)
+    // What was cropped away may lie beneath the text beside it. Frames are often a hair too small, and strips only touch.
+    const seen = crop ? intersectRects(whole, inflateRect(transformRect(crop, view), 1)) : whole
+    if (seen) boxes.push(seen)
   })
   return boxes
 }
@@ -275,6 +273,8 @@ function findFigures(
   /** Such as a map or a ticket */
   const isLabelled = (box: ViewRect) => {
     const inside = textIn(box)
+    // The shadow of a line is hardly higher than that.
+    if (inside.every(({ size }) => rectHeight(box) < 3 * size)) return false
     const going = inside.filter(goesOn)
     // One name may begin at that margin by chance, but no sentence.
     const isLetter = going.length >= Math.min(2, inside.length) || going.some(hasEnded)
@@ -295,7 +295,9 @@ function findFigures(
   const pictures = placed
     .filter((box) => {
       const inside = textIn(box)
-      return inside.length === 0 || (isPaper(box) ? inside.length < 3 : !isGround(box))
+      // Where Word gives a line a shadow, that of its end is a picture of its own.
+      const isApart = inside.length === 0 && countCut(box) === 0
+      return isApart || (isPaper(box) ? inside.length < 3 : !isGround(box))
     })
     .map((box) => (isLarge(box) ? withWholeLines(box) : box))
   // A plan is the page, with its title and frame.

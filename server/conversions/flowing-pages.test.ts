@@ -84,6 +84,13 @@ it.each([
   expect(blocks.filter((block) => typeof block === 'number')).toEqual(rows)
 })
 
+it('a picture that is cropped to strips stays one, with the lowest of them', async () => {
+  const strip = (y: number, height: number) => `q 72 ${y} 90 ${height} re W n 90 0 0 90 72 600 cm /I Do Q`
+  const { pages } = await EngineDocument.open(samplePdf([{ content: `${strip(612, 78)} ${strip(600, 12)}` }], OPTIONS))
+  const [figure] = pages.flatMap((page) => readFlowingPage(page, { withFigures: true }).blocks)
+  expect(figure).toMatchObject({ boxes: [{ top: 110, bottom: 200 }] })
+})
+
 it.each([
   ['bars on one line are a chart', '100 600 20 40 re f 140 600 20 70 re f', ['4', '7'], [1]],
   ['so are those with units', '100 600 35 40 re f 140 600 35 70 re f', ['4 kWh', '7 kWh'], [1]],
@@ -250,8 +257,18 @@ it.each([
     'q 72 600 90 30 re W n 90 0 0 90 72 600 cm /P Do Q',
     ['Ann', 1, 'Office'],
   ],
+  [
+    'shadow leaves no scrap of its line, though that of its end is a picture of its own',
+    'q 24 0 0 20 72 632 cm /P Do Q q 20 0 0 20 88 632 cm /P Do Q',
+    ['Ann', 'Office'],
+  ],
 ])('a %s', async (_name, drawn, blocks) => {
   expect(await read(`${drawn} BT ${TWO_NAMES} ET`)).toEqual(blocks)
+})
+
+it('the shadow of a line with a gap is no ground on which something was laid out', async () => {
+  const content = `q 130 0 0 20 72 632 cm /P Do Q BT ${write(74, 640, 'Tel. 12')} ${write(150, 640, 'Fax 13')} ET`
+  expect(await read(content)).toEqual(['Tel. 12\tFax 13'])
 })
 
 it('a stamp on a long sentence takes no line apart that stands beside it', async () => {
