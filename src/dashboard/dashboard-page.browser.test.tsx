@@ -26,6 +26,8 @@ const DOCUMENTS = ['Plan 2', 'Plan 10', 'Lease', 'Minutes'].map((title, index) =
   tags: index === 2 ? ['Planning'] : [],
 }))
 
+let draw: ReturnType<typeof mount>
+
 const rows = () => page.getByRole('option')
 const titles = () =>
   rows()
@@ -42,7 +44,7 @@ beforeEach(async () => {
   setDocumentSortBy(DOCUMENT_SORT_OPTIONS.lastOpenedDesc)
   addDocuments(DOCUMENTS)
   pushLocation('/')
-  mount(
+  draw = mount(
     <HistoryRouter>
       <div style={{ position: 'fixed', inset: 0 }}>
         <DashboardPage />
@@ -80,6 +82,41 @@ test('a double click on a section shows it, also one that was shown already', as
     await expect.element(section).toHaveAttribute('aria-pressed', 'true')
   }
   await expect.poll(titles).toEqual([])
+})
+
+test('the browser leads back to where the list was left', async () => {
+  addDocuments(Array.from({ length: 50 }, (_, index) => ({ id: `sheet ${index}`, title: `Sheet ${index}` })))
+  const list = () => page.getByRole('listbox').element()
+  const visit = () =>
+    draw(
+      <HistoryRouter>
+        <div style={{ position: 'fixed', inset: 0 }}>
+          <DashboardPage />
+        </div>
+      </HistoryRouter>,
+    )
+  async function readAndReturn() {
+    draw(null)
+    pushLocation('/documents/0')
+    window.history.back()
+    await vi.waitFor(() => expect(getHistory().location.pathname).toBe('/'))
+    visit()
+  }
+  await vi.waitFor(() => {
+    list().scrollTop = 900
+    expect(list().scrollTop).toBe(900)
+  })
+  await expect.element(page.getByTitle('Sheet 30')).toBeVisible()
+  await readAndReturn()
+  await expect.poll(() => list().scrollTop).toBe(900)
+  // The next visit begins at the top, and is left there.
+  draw(null)
+  pushLocation('/')
+  visit()
+  await expect.element(rows().first()).toBeVisible()
+  await readAndReturn()
+  await expect.element(rows().first()).toBeVisible()
+  expect(list().scrollTop).toBe(0)
 })
 
 test('keys choose and open documents; one that is deleted elsewhere is no longer chosen', async () => {

@@ -1,4 +1,5 @@
-import { type KeyboardEvent, useRef } from 'react'
+import { type KeyboardEvent, useRef, useState } from 'react'
+import { getHistory } from '@/core/navigation/browser-history'
 import { useStoreSelector } from '@/core/store/access'
 import { showFolder } from '@/documents/store/document-filters'
 import { type DocumentRecord, isCloudDocument } from '@/documents/store/document-records'
@@ -83,6 +84,9 @@ function useEntryWalk({ entries, documentIds, layout, selection, setSelection }:
   return { grid, walk }
 }
 
+/** How far which list was scrolled last: the browser's Back leads there again. */
+let left = { list: '', top: 0 }
+
 export function DocumentEntries(props: DocumentEntriesProps) {
   const { entries, layout, selection, setSelection } = props
   const { isList, size, columns, columnWidth, rowHeight, isMobile } = layout
@@ -91,6 +95,9 @@ export function DocumentEntries(props: DocumentEntriesProps) {
   const getSelected = useSelectedIds()
   const canDrag = useStoreSelector(isTagFolderMode)
   const isSelecting = selection.ids.size > 0
+  // Another visit, a search or another layout makes another list of it.
+  const nameList = () => [getHistory().location.key, entries.length, rowHeight].join(' ')
+  const [initialOffset] = useState(() => (left.list === nameList() ? left.top : 0))
 
   function drawDocument(document: DocumentRecord) {
     const entry = { document, isSelected: selection.ids.has(document.id) }
@@ -135,9 +142,13 @@ export function DocumentEntries(props: DocumentEntriesProps) {
       getKey={idOf}
       columns={columns}
       rowHeight={rowHeight}
+      initialOffset={initialOffset}
       scrollerProps={{
         ...walk.listProps,
         ...steadyClicks,
+        onScroll({ currentTarget }) {
+          left = { list: nameList(), top: currentTarget.scrollTop }
+        },
         role: 'listbox',
         'aria-label': 'Documents',
         'aria-multiselectable': true,

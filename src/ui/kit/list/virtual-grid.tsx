@@ -31,6 +31,8 @@ interface VirtualGridProps<T> {
   readonly rowHeight: number
   readonly gap?: number
   readonly _ref?: Ref<VirtualGridHandle>
+  /** How far it is scrolled at first */
+  readonly initialOffset?: number
   readonly scrollerProps?: Omit<ComponentProps<'div'>, 'ref'>
   readonly children: (item: T, index: number) => ReactNode
 }
@@ -43,6 +45,7 @@ export function VirtualGrid<T>({
   rowHeight,
   gap = 0,
   _ref,
+  initialOffset,
   scrollerProps,
   children,
 }: VirtualGridProps<T>) {
@@ -59,6 +62,7 @@ export function VirtualGrid<T>({
         items={rows}
         onChange={({ scrollOffset }) => pace.moveTo(scrollOffset ?? 0)}
         _ref={list}
+        initialOffset={initialOffset}
         estimateSize={() => rowHeight + gap}
         layoutKey={rowHeight + gap}
         overscan={4}
