@@ -8,6 +8,7 @@ import {
   rectArea,
   rectCenter,
   rectContainsPoint,
+  rectContainsRect,
   rectHeight,
   rectsOverlap,
   rectWidth,
@@ -94,16 +95,24 @@ function findDrawings(page: EnginePage, tickBoxes: readonly ViewRect[]): Drawing
 
 function findPictures(page: EnginePage): ViewRect[] {
   const boxes: ViewRect[] = []
+  const strips = new Set<ViewRect>()
   const { matrix: view } = page.view()
   eachPlacedPicture([page], (_picture, matrix, crop) => {
     const placed = multiplyMatrices(matrix, view)
     const corners = [0, 1].flatMap((x) => [0, 1].map((y) => transformXY<'view'>(x, y, placed)))
     const whole = boundsOfPoints(corners)
-    // What was cropped away may lie beneath the text beside it. Frames are often a hair too small, and strips only touch.
-    const seen = crop ? intersectRects(whole, inflateRect(transformRect(crop, view), 1)) : whole
-    if (seen) boxes.push(seen)
+    // What was cropped away may lie beneath the text beside it.
+    const seen = crop ? intersectRects(whole, transformRect(crop, view)) : whole
+    if (!seen) return
+    // The frame of a whole picture is often a hair smaller.
+    const box = rectContainsRect(inflateRect(seen, 1), whole) ? whole : seen
+    boxes.push(box)
+    if (box !== whole && !isLarge(box)) strips.add(box)
   })
-  return boxes
+  // The low strips of a cropped picture only touch each other. Whatever else they touch has text beside it.
+  const goesOn = (strip: ViewRect) => (box: ViewRect) =>
+    areInRow(box, strip) && rectsOverlap(inflateRect(box, 1), strip)
+  return boxes.map((box) => (strips.has(box) ? unionRectList(boxes.filter(goesOn(box))) : box))
 }
 
 /** Of 255: whoever reads what stands on it looks past it. */
@@ -226,15 +235,15 @@ function findFigures(
     const grown = unionRectList([box, ...textIn(box).flatMap((line) => (line.isUpright ? [line.box] : []))])
     return rectArea(grown) > rectArea(box) ? growRoundLines(grown) : box
   }
-  const countCut = (box: ViewRect) =>
+  const findCut = (box: ViewRect) =>
     lines.filter((line) => {
       const { x, y } = rectCenter(line.box)
       return rectsOverlap(line.box, box) && y > box.top && y < box.bottom && (x < box.left || x > box.right)
-    }).length
+    })
   const withWholeLines = (box: ViewRect): ViewRect => {
     const grown = growRoundLines(box)
     // A stamp on an invoice must not part the prices from what they are for.
-    return countCut(grown) > countCut(box) ? box : grown
+    return findCut(grown).length > findCut(box).length ? box : grown
   }
   const all = findDrawings(page, tickBoxes)
   const notes = new Set(readNotes(page).flat())
@@ -270,11 +279,12 @@ function findFigures(
   /** Letters go on beside their watermark, from the same margin. Names on maps don't. */
   const goesOn = (line: Line) =>
     loose.some(({ box, size }) => Math.abs(box.left - line.box.left) < 1 && Math.abs(size - line.size) < 0.1)
+  /** The shadow of a line is hardly higher than that. */
+  const isLowFor = (box: ViewRect) => (line: Line) => rectHeight(box) < 3 * line.size
   /** Such as a map or a ticket */
   const isLabelled = (box: ViewRect) => {
     const inside = textIn(box)
-    // The shadow of a line is hardly higher than that.
-    if (inside.every(({ size }) => rectHeight(box) < 3 * size)) return false
+    if (inside.every(isLowFor(box))) return false
     const going = inside.filter(goesOn)
     // One name may begin at that margin by chance, but no sentence.
     const isLetter = going.length >= Math.min(2, inside.length) || going.some(hasEnded)
@@ -296,7 +306,7 @@ function findFigures(
     .filter((box) => {
       const inside = textIn(box)
       // Where Word gives a line a shadow, that of its end is a picture of its own.
-      const isApart = inside.length === 0 && countCut(box) === 0
+      const isApart = inside.length === 0 && !findCut(box).some(isLowFor(box))
       return isApart || (isPaper(box) ? inside.length < 3 : !isGround(box))
     })
     .map((box) => (isLarge(box) ? withWholeLines(box) : box))
