@@ -442,19 +442,22 @@ test('a callout has its box where the drag leads, and is written at once', async
   expect(Math.max(corner.y, opposite.y)).toBeLessThan(knee.y)
 })
 
-test('the next callout begins between the leader and the box of the last one, which stays where it is', async () => {
+test('the next callout begins beside the leader and the box of the last one, which stays where it is', async () => {
   open('callout')
-  const draw = async (x: number) => {
-    await realInput.mouse('down', [x, 300])
-    for (const way of [10, 40]) await realInput.mouse('move', [x + way, 300 + 2 * way])
-    await realInput.mouse('up', [x + 40, 380])
+  const draw = async (x: number, y: number) => {
+    await realInput.mouse('down', [x, y])
+    for (const way of [10, 40]) await realInput.mouse('move', [x + way, y + 2 * way])
+    await realInput.mouse('up', [x + 40, y + 80])
     await vi.waitFor(() => expect(document.activeElement).toBe(area()))
     await userEvent.keyboard('Crack{Escape}')
     await vi.waitFor(() => expect(area()).toBeNull())
-    return markups()[0]?.geometry
+    return markups().map(({ geometry }) => geometry)
   }
-  const first = await draw(300)
-  expect([await draw(400), markups().length]).toEqual([first, 2])
+  const first = await draw(300, 300)
+  const both = await draw(400, 300)
+  const paths = Array.from(document.querySelectorAll('[data-page] path[id]'), (path) => path.getBoundingClientRect())
+  const below = Math.max(...paths.map(({ bottom }) => bottom)) + 3
+  expect([both.slice(0, 1), (await draw(540, below)).slice(0, 2)]).toEqual([first, both])
 })
 
 test.each([0, 1, 2, 3])(

@@ -11,7 +11,7 @@ import {
   quadWidth,
   transformQuad,
 } from '@/core/geometry/quads'
-import { closestPointOnRect, rectCorners, rectFromPoints } from '@/core/geometry/rectangles'
+import { closestPointOnRect, deflateRect, rectCorners, rectFromPoints } from '@/core/geometry/rectangles'
 import { hasModifiers } from '@/core/keyboard/keys'
 import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
 import type { PlaygroundGestureEvent } from '../../viewport/pointer-surface/gesture-events'
@@ -51,9 +51,10 @@ const SIDE_DRIFT = 1 / 4
 const CHAINING_TOOLS: ReadonlySet<string> = new Set(['length', 'line', 'area', 'volume'])
 
 /** Along the leader, round the box and back: the next one often begins in the room that these leave. */
-function aroundCallout([tip, knee, corner, opposite]: readonly DisplayPoint[]): readonly DisplayPoint[] {
+function aroundCallout([tip, knee, corner, opposite]: readonly DisplayPoint[], reach: number): readonly DisplayPoint[] {
   if (!tip || !knee || !corner || !opposite) return []
-  const box = rectFromPoints(corner, opposite)
+  // It ends at its lines: the next tip may be right beside it.
+  const box = deflateRect(rectFromPoints(corner, opposite), reach)
   const join = closestPointOnRect(box, knee)
   const corners = rectCorners(box)
   return [tip, knee, join, ...corners, corners[0], join, knee]
@@ -81,7 +82,7 @@ export function graspOf(
   const there = vertices.map((vertex): DisplayPoint => transformPoint(vertex, matrix))
   if (vertices.length > 0 && !hasInside(state)) return polygon([...there, ...there.toReversed()], targetSize() / 4)
   const [last] = state.markups.selectedAnnotations
-  if (last?.type === 'callout') return polygon(aroundCallout(there), targetSize() / 4)
+  if (last?.type === 'callout') return polygon(aroundCallout(there, targetSize() / 4 / scale), targetSize() / 4)
   const { bounds } = transform
   const corners = quadToPoints(transformQuad(bounds, matrix))
   if (isTextType(last?.type)) return polygon(corners)
