@@ -8,6 +8,7 @@ import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { IconButton } from '@/ui/kit/button/icon-button'
 import { Drawer } from '@/ui/kit/dialog/drawer'
 import { FOOTER_BAR } from '@/ui/kit/footer-button'
+import { LongName } from '@/ui/kit/long-name'
 import { NO_SELECTION, type SelectionProps } from './document-list/selection'
 import { DocumentPanel } from './document-panel/document-panel'
 
@@ -35,7 +36,12 @@ function SelectionBar(props: SelectionProps) {
   return (
     <div role="toolbar" aria-label="Selection" className={`${FOOTER_BAR} items-center gap-1 px-2`}>
       <IconButton label="Unselect" icon={ICON_DEFINITIONS.close} side="top" onClick={onUnselect} />
-      <span className="mr-auto text-sm font-semibold">{documents.length} selected</span>
+      {/* A search may hide what was chosen before it. */}
+      {documents.length === 1 ? (
+        <LongName name={documents[0]?.title ?? ''} className="mr-auto text-sm font-semibold" />
+      ) : (
+        <span className="mr-auto text-sm font-semibold">{documents.length} selected</span>
+      )}
       <CommandButton command={DOCUMENT_COMMANDS.delete} context={{ documentIds }} side="top" />
       <IconButton label="More" icon={ICON_DEFINITIONS.moreHoriz} side="top" onClick={() => setIsOpen(true)} />
       <Drawer open={isOpen} onClose={() => setIsOpen(false)} label="Document Panel" className="p-0">
