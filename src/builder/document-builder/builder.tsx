@@ -29,7 +29,7 @@ import { useOutput } from './use-output'
 export interface BuilderProps {
   readonly mode: QuickTool
   /** Gets the files, where the builder stands inside another page; else they become documents here. */
-  readonly onBuildExternal?: ((files: File[]) => void) | undefined
+  readonly onBuildExternal?: ((files: File[], usedPages: readonly string[]) => void) | undefined
   readonly onToolChange?: ((mode: QuickTool) => void) | undefined
   /** There is little room, whatever the window has. */
   readonly isCompactMode?: boolean | undefined

@@ -35,7 +35,7 @@ export interface BuilderOutput {
 }
 
 /** The files go to whoever has set the builder into a page of their own; else they become documents here. */
-type Receive = ((files: File[]) => void) | undefined
+type Receive = ((files: File[], usedPages: readonly string[]) => void) | undefined
 
 const KINDS = { merge: 'merge', split: 'split', extract: 'extract', rotate: 'build', delete: 'build' } as const
 
@@ -80,7 +80,7 @@ export function useOutput(builder: Builder, onBuildExternal: Receive): BuilderOu
     setOutput({ documentId, running: current, completed: null })
     try {
       const blobs = await buildFiles(documentId, parts, { signal, onProgress })
-      if (onBuildExternal) onBuildExternal(toNamedFiles(documentId, mode, kind, blobs))
+      if (onBuildExternal) onBuildExternal(toNamedFiles(documentId, mode, kind, blobs), usedPages)
       else made = { ...(await toDocuments(documentId, mode, kind, blobs)), usedPages }
       track('success')
     } catch (error) {

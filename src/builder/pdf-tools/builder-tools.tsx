@@ -70,7 +70,9 @@ export function BuilderTool() {
   const documentId = useStoreSelector(getVirtualDocument)?.id
   useInputsInBuilder(documentId)
   useFirstPagesTold(documentId)
-  const receive = useStableCallback((files: File[]) => setOutputFiles(files.map(toolInputFile)))
+  const receive = useStableCallback((files: File[], usedPages: readonly string[]) =>
+    setOutputFiles(files.map(toolInputFile), usedPages),
+  )
   if (outputFiles.length > 0) return <Receipt {...RECEIPTS[mode]} />
   const isStandalone = isModal || isExternal
   return (

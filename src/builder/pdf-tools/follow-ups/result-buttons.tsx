@@ -33,7 +33,10 @@ function useResultActions(zipName: string) {
       return saveFiles(
         outputFiles.map(({ file }) => file),
         `${zipName}.zip`,
-      )
+      ).catch((failure) => {
+        onTaken(false)
+        throw failure
+      })
     },
   }
   const openHere: SplitAction = { label: 'Open in Quillory PDF', icon: MARK, run: open('open') }

@@ -23,14 +23,15 @@ export interface RunningTool extends ToolFrame {
   readonly previousTool: string | undefined
   readonly addFiles: (files: readonly File[]) => void
   readonly removeFiles: (files: readonly ToolFile[]) => void
-  readonly setOutputFiles: (files: readonly ToolFile[]) => void
+  /** With the pages of the builder that have done their service then */
+  readonly setOutputFiles: (files: readonly ToolFile[], usedPages?: readonly string[]) => void
   /** Back to the inputs, or to the tool before */
   readonly goBack: () => void
   readonly startOver: () => void
   readonly continueWith: (tool: string) => void
   readonly changeTool: (tool: string) => void
-  /** The user has the results, and may still want to change something. */
-  readonly onTaken: () => void
+  /** The user has the results, and may still want to change something; with `false`, they didn't come after all. */
+  readonly onTaken: (isTaken?: boolean) => void
   /** The results have been opened in the application. */
   readonly onOpened: () => void
   /** Takes out a file that can't be shown. */

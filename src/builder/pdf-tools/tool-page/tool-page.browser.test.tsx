@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { getHistory, pushLocation } from '@/core/navigation/browser-history'
 import { getState } from '@/core/store/access'
-import { createVirtualDocumentAction } from '@/documents/operations/document-edits'
+import { createVirtualDocumentAction, getVirtualDocument } from '@/documents/operations/document-edits'
 import { getDocumentPageIds } from '@/documents/store/pages-slice'
 import { samplePdf } from '@/engine/sample-pdf'
 import { mount } from '@/ui/kit/mount'
@@ -114,13 +114,18 @@ test('pages stay until the user has got what was made of them, and are not in th
   await userEvent.click(button('Back to edit'))
   await merge()
   expect(ids()).toEqual(letter)
-  await userEvent.click(button('Download PDF'))
   // In another window
   await addToVirtualDocument(documentId, [pdf('next.pdf')])
   const next = ids().slice(letter.length)
+  await userEvent.click(button('Download PDF'))
   draw(null)
   draw(<PdfToolPage isModal name="merge-pdfs" />)
   await expect.poll(ids).toEqual(next)
+  // Over the builder's own page, which goes on with these
+  pushLocation('/tools/merge')
+  await merge()
+  await userEvent.click(button('Download PDF'))
+  expect(getVirtualDocument(getState())?.servedPageIds).toBeUndefined()
 })
 
 test('nothing says that all is done while the server still works on a file', async () => {

@@ -7,7 +7,6 @@ import { matchesPath, pdfToolRoute, pdfToolsRoute, rootRoute, toolRoute } from '
 import { getState } from '@/core/store/access'
 import { getVirtualDocument } from '@/documents/operations/document-edits'
 import { changeDocument } from '@/documents/store/documents-slice'
-import { getDocumentPageIds } from '@/documents/store/pages-slice'
 import { FailureView } from '@/ui/failures/failure-view'
 import { LogoWatermark } from '@/ui/icons/logo'
 import { Button } from '@/ui/kit/button/button'
@@ -44,9 +43,10 @@ async function emptyBuilder(): Promise<void> {
   if (document) await clearBuilder(document.id)
 }
 
-function setServed(isServed: boolean): void {
+function setServed(servedPageIds: readonly string[] | undefined): void {
   const { id } = getVirtualDocument(getState()) ?? {}
-  if (id) changeDocument(id, { servedPageIds: isServed ? getDocumentPageIds(id)(getState()) : undefined })
+  // Behind a dialog, the builder itself may be open, and somebody goes on there.
+  if (id && !matchesPath(getHistory().location, toolRoute.route())) changeDocument(id, { servedPageIds })
 }
 
 /** Of the tools with a page of their own, whose files are kept, too */
@@ -83,6 +83,7 @@ export function PdfToolPage(props: PdfToolPageProps) {
     isKept: !isModal,
   })
   const [outputFiles, setOutputFiles] = useState<readonly ToolFile[]>([])
+  const [usedPages, setUsedPages] = useState<readonly string[]>()
   const [previousTool, setPreviousTool] = useState<string>()
   const [keptValues] = useState(() => (isModal ? new Map<string, object>() : valuesOfPages))
 
@@ -107,12 +108,13 @@ export function PdfToolPage(props: PdfToolPageProps) {
       setInputFiles((current) => current.filter((file) => !files.includes(file)))
       if (inputFiles.every((file) => files.includes(file))) keptValues.clear()
     }),
-    setOutputFiles: useStableCallback((files: readonly ToolFile[]) => {
+    setOutputFiles: useStableCallback((files: readonly ToolFile[], used?: readonly string[]) => {
       setOutputFiles(files)
+      setUsedPages(used)
       keptValues.clear()
     }),
     goBack: useStableCallback(() => {
-      if (isBuilderTool) setServed(false)
+      if (isBuilderTool) setServed(undefined)
       setOutputFiles([])
       if (previousTool) onToolChange(previousTool)
     }),
@@ -138,8 +140,8 @@ export function PdfToolPage(props: PdfToolPageProps) {
       onToolChange(next)
     }),
     changeTool: useStableCallback(onToolChange),
-    onTaken: useStableCallback(() => {
-      if (isBuilderTool) setServed(true)
+    onTaken: useStableCallback((isTaken = true) => {
+      if (isBuilderTool) setServed(isTaken ? usedPages : undefined)
     }),
     onOpened: useStableCallback(() => {
       actions.onTaken()
