@@ -85,7 +85,9 @@ test('a double click on a section shows it, also one that was shown already', as
 })
 
 test('the browser leads back to where the list was left', async () => {
-  addDocuments(Array.from({ length: 50 }, (_, index) => ({ id: `sheet ${index}`, title: `Sheet ${index}` })))
+  addDocuments(
+    Array.from({ length: 50 }, (_, index) => ({ id: `sheet ${index}`, title: `Sheet ${index}`, isCloud: true })),
+  )
   const list = () => page.getByRole('listbox').element()
   const visit = () =>
     draw(
