@@ -95,7 +95,6 @@ function findDrawings(page: EnginePage, tickBoxes: readonly ViewRect[]): Drawing
 
 function findPictures(page: EnginePage): ViewRect[] {
   const boxes: ViewRect[] = []
-  const strips = new Set<ViewRect>()
   const { matrix: view } = page.view()
   eachPlacedPicture([page], (_picture, matrix, crop) => {
     const placed = multiplyMatrices(matrix, view)
@@ -103,16 +102,10 @@ function findPictures(page: EnginePage): ViewRect[] {
     const whole = boundsOfPoints(corners)
     // What was cropped away may lie beneath the text beside it.
     const seen = crop ? intersectRects(whole, transformRect(crop, view)) : whole
-    if (!seen) return
     // The frame of a whole picture is often a hair smaller.
-    const box = rectContainsRect(inflateRect(seen, 1), whole) ? whole : seen
-    boxes.push(box)
-    if (box !== whole && !isLarge(box)) strips.add(box)
+    if (seen) boxes.push(rectContainsRect(inflateRect(seen, 1), whole) ? whole : seen)
   })
-  // The low strips of a cropped picture only touch each other. Whatever else they touch has text beside it.
-  const goesOn = (strip: ViewRect) => (box: ViewRect) =>
-    areInRow(box, strip) && rectsOverlap(inflateRect(box, 1), strip)
-  return boxes.map((box) => (strips.has(box) ? unionRectList(boxes.filter(goesOn(box))) : box))
+  return boxes
 }
 
 /** Of 255: whoever reads what stands on it looks past it. */

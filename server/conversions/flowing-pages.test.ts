@@ -84,24 +84,6 @@ it.each([
   expect(blocks.filter((block) => typeof block === 'number')).toEqual(rows)
 })
 
-it('a picture that is cropped to strips stays one, with the lowest of them', async () => {
-  const strip = (y: number, height: number) => `q 72 ${y} 90 ${height} re W n 90 0 0 90 72 600 cm /I Do Q`
-  const { pages } = await EngineDocument.open(samplePdf([{ content: `${strip(612, 78)} ${strip(600, 12)}` }], OPTIONS))
-  const [figure] = pages.flatMap((page) => readFlowingPage(page, { withFigures: true }).blocks)
-  expect(figure).toMatchObject({ boxes: [{ top: 110, bottom: 200 }] })
-})
-
-const cropped = (key: string, x: number, y: number, width = 90, height = 90) =>
-  `q ${x} ${y} ${width} ${height} re W n ${width + 40} 0 0 ${height + 40} ${x - 20} ${y - 20} cm /${key} Do Q `
-
-it.each([
-  ['cropped photos that touch at a corner', cropped('I', 72, 600) + cropped('I', 162, 510), 180, ['Kitchen', 1, 1]],
-  ['a cropped photo on a low bar', cropped('I', 72, 600) + cropped('I', 72, 594, 400, 6), 180, ['Kitchen', 1]],
-  ['a cropped pale plan', cropped('P', 72, 600), 162.5, ['Kitchen', 1]],
-])('text close beside %s takes nothing from them', async (_name, drawn, x, blocks) => {
-  expect(await read(`${drawn} BT ${write(x, 640, 'Kitchen')} ET`)).toEqual(blocks)
-})
-
 it.each([
   ['bars on one line are a chart', '100 600 20 40 re f 140 600 20 70 re f', ['4', '7'], [1]],
   ['so are those with units', '100 600 35 40 re f 140 600 35 70 re f', ['4 kWh', '7 kWh'], [1]],
@@ -275,6 +257,10 @@ it.each([
   ],
 ])('a %s', async (_name, drawn, blocks) => {
   expect(await read(`${drawn} BT ${TWO_NAMES} ET`)).toEqual(blocks)
+})
+
+it('a pale plan stays, though the text beside it touches its edge', async () => {
+  expect(await read(`q 90 0 0 90 72 600 cm /P Do Q BT ${write(161.5, 640, 'Kitchen')} ET`)).toEqual(['Kitchen', 1])
 })
 
 it('the shadow of a line with a gap is no ground on which something was laid out', async () => {
