@@ -27,7 +27,7 @@ export function DocumentBuilderPage({ isStandalone = false, ...props }: Document
   const isMissing = document === undefined
   useEffect(() => {
     const { id = '', servedPageIds } = getVirtualDocument(getState()) ?? {}
-    if (servedPageIds) void clearBuilder(id, servedPageIds)
+    if (servedPageIds?.length) void clearBuilder(id, servedPageIds)
   }, [])
   const { mode } = props
   useEffect(() => {
