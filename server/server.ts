@@ -15,6 +15,7 @@ import { templateRoutes } from './collections/template-routes'
 import { toolbarRoutes } from './collections/toolbar-routes'
 import { conversionRoutes } from './conversions/conversion-routes'
 import { createConverter } from './conversions/converter'
+import { createPlotter } from './conversions/drawings/plotter'
 import { createPdfReader } from './conversions/pdf-reader'
 import { type Database, openDatabase } from './database/database'
 import { beginWork, startRoutes } from './database/starts'
@@ -172,7 +173,10 @@ export async function startServer(settings: Settings, databaseUrl: string): Prom
     pictures: createPagePictures(privateFolder(settings, 'pictures'), files, () =>
       startJobProcess(settings, settings.pictureProgram),
     ),
-    converter: await createConverter(createPdfReader(startReading, { patience: 60_000 })),
+    converter: await createConverter(
+      createPdfReader(startReading, { patience: 60_000 }),
+      createPlotter(() => startJobProcess(settings, settings.drawingProgram)),
+    ),
     writeMarkups: createMarkupWriter(db, modifiedNews),
   }
 

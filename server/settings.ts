@@ -28,12 +28,14 @@ export interface Settings {
   readonly feedbackAddress: string
   /** The built page */
   readonly pageFolder: string
-  /** Runs the next two in a process of their own */
+  /** Runs the next three in a process of their own */
   readonly jobProgram: string
   /** Draws pictures of pages */
   readonly pictureProgram: string
   /** Reads PDFs that are sent or converted */
   readonly readingProgram: string
+  /** Makes PDFs of drawings */
+  readonly drawingProgram: string
   /** The WebAssembly of the PDF engine */
   readonly engineFile: string
   /** For texts whose own font is missing in the file */
@@ -106,6 +108,7 @@ export function readSettings(given: NodeJS.ProcessEnv): Settings {
     jobProgram: resolve('build/server/job-program.js'),
     pictureProgram: resolve('build/server/picture-worker.js'),
     readingProgram: resolve('build/server/reading-worker.js'),
+    drawingProgram: resolve('build/server/drawing-worker.js'),
     fontFile: resolve('src/ui/style/fonts/inter.woff2'),
     engineFile: resolve('src/engine/interruptible-pdfium.wasm'),
     fallbackFonts: Object.keys(FALLBACK_FONT_FILES).map((path) => resolve(path.replace(/^.*(?=node_modules)/, ''))),

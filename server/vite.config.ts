@@ -5,6 +5,8 @@ import '../scripts/interruptible-pdfium.mjs'
 /** The server as a program for Node. Its packages stay outside. */
 export default defineConfig({
   resolve: { tsconfigPaths: true },
+  // Node takes a file of this package that has no names to import.
+  ssr: { noExternal: ['opentype.js'] },
   build: {
     ssr: true,
     outDir: 'build/server',
@@ -16,6 +18,7 @@ export default defineConfig({
         'job-program': 'server/files/job-program.ts',
         'picture-worker': 'server/files/picture-worker.ts',
         'reading-worker': 'server/conversions/reading-worker.ts',
+        'drawing-worker': 'server/conversions/drawings/drawing-worker.ts',
       },
       checks: { importIsUndefined: false, pluginTimings: false },
     },

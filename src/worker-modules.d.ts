@@ -6,11 +6,23 @@ declare module '*?url' {
 
 /** As much of the font parser as the application uses; it comes without types. */
 declare module 'opentype.js' {
-  export interface Font {
+  export class Font {
+    constructor(parts: {
+      readonly familyName: string
+      readonly styleName: string
+      readonly unitsPerEm: number
+      readonly ascender: number
+      readonly descender: number
+      readonly glyphs: readonly Glyph[]
+    })
     readonly ascender: number
+    readonly descender: number
     readonly unitsPerEm: number
+    readonly tables: { readonly os2?: { readonly sCapHeight?: number } }
     /** 0 where the font has no glyph for the character. */
     charToGlyphIndex(character: string): number
+    charToGlyph(character: string): Glyph
+    toArrayBuffer(): ArrayBuffer
     getAdvanceWidth(text: string, fontSize: number, options?: object): number
     getPath(
       text: string,
@@ -28,8 +40,17 @@ declare module 'opentype.js' {
       visit: (glyph: Glyph, x: number, y: number) => void,
     ): number
   }
-  export interface Glyph {
+  export class Path {}
+  export class Glyph {
+    constructor(parts: {
+      readonly name: string
+      readonly unicode: number
+      readonly advanceWidth: number | undefined
+      readonly path: Path
+    })
     readonly index: number
+    readonly advanceWidth?: number
+    readonly path: Path
     getPath(
       x: number,
       y: number,

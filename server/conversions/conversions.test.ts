@@ -34,6 +34,8 @@ beforeEach(async ({ task }) => {
 })
 afterAll(() => server.stop())
 
+const plotter = { plot: () => Promise.reject(new Error('No drawing was sent.')) }
+
 const write = (...lines: string[]) =>
   `BT /F1 12 Tf 72 700 Td 14 TL ${lines.map((line) => `(${line}) Tj T*`).join(' ')} ET`
 const walls = Array.from({ length: 12 }, (_, at) => `${at * 100 + 60} 60 m ${at * 90 + 200} 900 l S`).join('\n')
@@ -155,7 +157,7 @@ it('stops what nobody waits for any more, and goes on with the next', async () =
     .fn<PdfReader['write']>(async () => 'A text')
     .mockImplementationOnce((_path, _to, end) => stopped(end))
   const reader = { checkOpening: async () => 1, write } as Partial<PdfReader> as PdfReader
-  const { convert } = await createConverter(reader)
+  const { convert } = await createConverter(reader, plotter)
   const [given, kept] = [new AbortController(), new AbortController().signal]
   const first = convert(import.meta.filename, 'pdf', 'txt', 'ann', given.signal)
   const others = [given.signal, kept].map((signal) => convert(import.meta.filename, 'pdf', 'txt', 'ann', signal))
@@ -210,7 +212,7 @@ it.runIf(has.office)('a Word file with a page too many is better than none, wher
   const summarize = async (path: string) =>
     Array.from({ length: path.includes('source') ? 1 : 2 }, () => ({ width: 600, height: 800, isBlank: false }))
   const reader = { checkOpening: async () => 1, writeOffice, summarize } as Partial<PdfReader> as PdfReader
-  const { convert } = await createConverter(reader)
+  const { convert } = await createConverter(reader, plotter)
   await withFolder(async (folder) => {
     const path = join(folder, 'a.pdf')
     await writeFile(path, CONTRACT)

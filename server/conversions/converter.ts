@@ -2,6 +2,7 @@ import { copyFile, readFile, writeFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { createFairQueue } from '../files/fair-queue'
 import { ApiFailure } from '../http/failures'
+import type { Plotter } from './drawings/plotter'
 import type { PdfReader, PdfSummary } from './pdf-reader'
 import { findSeparator, settleEncoding } from './plain-text'
 import { foundPrograms, type Program, runArchiving, runOffice, withFolder } from './programs'
@@ -10,19 +11,18 @@ import { settlePictures } from './rich-text'
 const PDF = 'application/pdf'
 const WORD = 'application/vnd.openxmlformats-officedocument.wordprocessingml.document'
 
-/** What has to be on the machine. Nothing that could be there reads drawings. */
-type Need = Program | 'drawings' | 'nothing'
+/** What has to be on the machine */
+type Need = Program | 'nothing'
 
 const NAMES: Readonly<Record<Need, string>> = {
   office: 'LibreOffice',
   ghostscript: 'Ghostscript',
-  drawings: 'a program for drawings',
   nothing: '',
 }
 
 const TO_PDF: Readonly<Record<string, Need>> = {
   ...{ doc: 'office', docx: 'office', word: 'office', rtf: 'office', txt: 'office', html: 'office', csv: 'office' },
-  dwg: 'drawings',
+  dwg: 'nothing',
 }
 const FROM_PDF: Readonly<Record<string, { readonly need: Need; readonly type: string }>> = {
   docx: { need: 'office', type: WORD },
@@ -83,8 +83,8 @@ const WIDE = [
 ].join(' ')
 
 /** Makes PDFs of other files, and other files of PDFs. What comes out is looked at before it is handed out. */
-export async function createConverter(reader: PdfReader) {
-  const has = { ...(await foundPrograms), drawings: false, nothing: true }
+export async function createConverter(reader: PdfReader, plotter: Plotter) {
+  const has = { ...(await foundPrograms), nothing: true }
   const inTurn = createFairQueue({ most: 2, share: 1 })
 
   async function fitColumns(folder: string, file: string, end: AbortSignal, format?: string): Promise<void> {
@@ -158,7 +158,10 @@ export async function createConverter(reader: PdfReader) {
   return {
     /** What nobody should begin with here, and why */
     missing: Object.fromEntries([...NEEDS].flatMap(([name, need]) => (has[need] ? [] : [[name, NAMES[need]]]))),
-    can: (from: string, to: string) => has[NEEDS.get(`${from}-to-${to}`) ?? 'drawings'],
+    can(from: string, to: string) {
+      const need = NEEDS.get(`${from}-to-${to}`)
+      return need !== undefined && has[need]
+    },
 
     /** Goes on only while somebody listens: others wait for their turn. */
     async convert(path: string, from: string, to: string, person: string, listening: AbortSignal) {
@@ -174,6 +177,7 @@ export async function createConverter(reader: PdfReader) {
           // Node.js 20 forgets a limit that only "any" has heard of, and it never comes.
           limit.addEventListener('abort', () => undefined)
           const end = AbortSignal.any([listening, limit])
+          if (from === 'dwg') return plotter.plot(source, end)
           const made = await (to === 'pdf' ? toPdf(folder, name, end) : fromPdf(folder, source, to, end))
           return typeof made === 'string' ? readFile(made) : made
         })

@@ -52,8 +52,9 @@ function lengthFormats({ factor, pointsPerUnit = 1, unit, precision }: Measureme
 
 const decimalUnit = (unit: UnitId) => (unit === 'fractional_in' ? 'in' : unit === 'fractional_ft_in' ? 'ft' : unit)
 
-export function measureDictionary(scale: MeasurementScale): PdfFields {
-  const { id, title, factor, unit, precision, isImplicit, isCalibrated } = scale
+/** What other programs read, too */
+export function rulerDictionary(scale: MeasurementScale): PdfFields {
+  const { title, factor, unit, precision } = scale
   const lengths = lengthFormats(scale)
   const decimals = { F: name('D'), D: 10 ** Math.min(precision, 4) }
   return {
@@ -64,6 +65,13 @@ export function measureDictionary(scale: MeasurementScale): PdfFields {
     // Distances and areas start from the first unit above.
     D: [{ ...lengths[0], C: 1 }, ...lengths.slice(1)],
     A: [numberFormat(`${decimalUnit(unit)}²`, 1, decimals)],
+  }
+}
+
+export function measureDictionary(scale: MeasurementScale): PdfFields {
+  const { id, title, factor, unit, precision, isImplicit, isCalibrated } = scale
+  return {
+    ...rulerDictionary(scale),
     [PRIVATE_KEYS.scale]: {
       Id: id,
       Title: title,

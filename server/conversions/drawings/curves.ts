@@ -1,0 +1,174 @@
+// The curves of drawings as paths. PDF files know lines and cubic curves alone.
+
+import type { Matrix2D } from '@/core/geometry/matrices'
+import { type PathCommand, pathCommands, pointsToPath } from '@/core/geometry/path-commands'
+import type { Point } from '@/core/geometry/points'
+
+const { M, L, C, Z } = pathCommands
+const TURN = 2 * Math.PI
+
+interface SpacePoint extends Point {
+  readonly z: number
+}
+
+/**
+ * Flat things lie in a plane of their own, which is told by the direction that looks at it: mirrored parts are seen from
+ * behind. From there to the drawing, seen from above
+ */
+export function planeMatrix(direction: SpacePoint, elevation = 0): Matrix2D {
+  const long = Math.hypot(direction.x, direction.y, direction.z) || 1
+  const [x, y, z] = [direction.x / long, direction.y / long, direction.z / long]
+  if (Math.abs(x) < 1e-9 && Math.abs(y) < 1e-9) return [z < 0 ? -1 : 1, 0, 0, 1, 0, 0]
+  const isNearlyFlat = Math.abs(x) < 1 / 64 && Math.abs(y) < 1 / 64
+  const [ax, ay, az] = isNearlyFlat ? [z, 0, -x] : [-y, x, 0]
+  const length = Math.hypot(ax, ay, az)
+  const across = [ax / length, ay / length, az / length] as const
+  const up = [y * across[2] - z * across[1], z * across[0] - x * across[2]] as const
+  return [across[0], across[1], up[0], up[1], x * elevation, y * elevation]
+}
+
+/** From one angle to another, where `u` and `v` lead to what counts as 0 and as a quarter turn */
+export function arcPath(centre: Point, u: Point, v: Point, from: number, to: number): PathCommand[] {
+  const steps = Math.min(100, Math.max(1, Math.ceil(Math.abs(to - from) / (Math.PI / 2) - 1e-9)))
+  const step = (to - from) / steps
+  const handle = (4 / 3) * Math.tan(step / 4)
+  const place = (x: number, y: number) => [centre.x + u.x * x + v.x * y, centre.y + u.y * x + v.y * y] as const
+  const path: PathCommand[] = [M(...place(Math.cos(from), Math.sin(from)))]
+  for (let index = 0; index < steps; index++) {
+    const a = from + index * step
+    const b = a + step
+    path.push(
+      C(
+        ...place(Math.cos(a) - handle * Math.sin(a), Math.sin(a) + handle * Math.cos(a)),
+        ...place(Math.cos(b) + handle * Math.sin(b), Math.sin(b) - handle * Math.cos(b)),
+        ...place(Math.cos(b), Math.sin(b)),
+      ),
+    )
+  }
+  return path
+}
+
+/** Angles run counter-clockwise; the same one twice is all the way round. */
+export const endAfter = (from: number, to: number) => (to <= from ? to + TURN * Math.ceil((from - to) / TURN || 1) : to)
+
+export function circleArc(centre: Point, radius: number, from = 0, to = TURN): PathCommand[] {
+  const path = arcPath(centre, { x: radius, y: 0 }, { x: 0, y: radius }, from, endAfter(from, to))
+  return from === 0 && to === TURN ? [...path, Z()] : path
+}
+
+export interface Vertex extends Point {
+  /** Of the way to the next one: the tangent of a quarter of its angle */
+  readonly bulge: number
+}
+
+/** What follows the first vertex */
+function bulgedLine(from: Vertex, to: Point): PathCommand[] {
+  const { bulge } = from
+  if (!bulge || !Number.isFinite(bulge)) return [L(to.x, to.y)]
+  const [dx, dy] = [to.x - from.x, to.y - from.y]
+  const side = (1 / bulge - bulge) / 4
+  const centre = { x: (from.x + to.x) / 2 - dy * side, y: (from.y + to.y) / 2 + dx * side }
+  const radius = Math.hypot(from.x - centre.x, from.y - centre.y)
+  const angle = Math.atan2(from.y - centre.y, from.x - centre.x)
+  return arcPath(centre, { x: radius, y: 0 }, { x: 0, y: radius }, angle, angle + 4 * Math.atan(bulge)).slice(1)
+}
+
+export function vertexPath(vertices: readonly Vertex[], isClosed = false): PathCommand[] {
+  const [first] = vertices
+  if (!first) return []
+  const path: PathCommand[] = [M(first.x, first.y)]
+  for (const [index, vertex] of vertices.entries()) {
+    const next = vertices[index + 1]
+    if (next) path.push(...bulgedLine(vertex, next))
+    else if (isClosed && vertex.bulge) path.push(...bulgedLine(vertex, first))
+  }
+  if (isClosed) path.push(Z())
+  return path
+}
+
+/** Through all points, as smooth as a bent ruler */
+export function smoothPath(points: readonly Point[]): PathCommand[] {
+  return points.map((point, index) => {
+    const from = points[index - 1]
+    if (!from) return M(point.x, point.y)
+    const before = points[index - 2] ?? from
+    const after = points[index + 1] ?? point
+    return C(
+      from.x + (point.x - before.x) / 6,
+      from.y + (point.y - before.y) / 6,
+      point.x - (after.x - from.x) / 6,
+      point.y - (after.y - from.y) / 6,
+      point.x,
+      point.y,
+    )
+  })
+}
+
+export interface SplineCurve {
+  readonly degree: number
+  readonly knots: readonly number[]
+  readonly controlPoints: readonly Point[]
+  /** Empty where all are alike */
+  readonly weights: readonly number[]
+  readonly fitPoints: readonly Point[]
+}
+
+/** Where other than plain cubic splines are cut before each piece becomes a curve */
+const PIECES = 4
+const MOST_DEGREE = 20
+
+export function splinePath({ degree, knots, controlPoints, weights, fitPoints }: SplineCurve): PathCommand[] {
+  const isSound = degree >= 1 && degree <= MOST_DEGREE && controlPoints.length > degree
+  if (!isSound || knots.length < controlPoints.length + degree + 1) {
+    return fitPoints.length > 1 ? smoothPath(fitPoints) : pointsToPath(controlPoints)
+  }
+  /** The blossom: a point of the curve where all values are the same, and a control point of a piece of it elsewhere */
+  function blossom(span: number, values: readonly number[]): Point {
+    let points = Array.from({ length: degree + 1 }, (_, index) => {
+      const at = span - degree + index
+      const { x, y } = controlPoints[at] ?? { x: 0, y: 0 }
+      const weight = weights[at] || 1
+      return [x * weight, y * weight, weight] as const
+    })
+    for (const [step, value] of values.entries()) {
+      points = points.slice(1).map(([x, y, weight], index) => {
+        const low = knots[span - degree + step + 1 + index] ?? 0
+        const high = knots[span + 1 + index] ?? 0
+        const share = high === low ? 0 : (value - low) / (high - low)
+        const [x0, y0, weight0] = points[index] ?? [0, 0, 1]
+        const mix = (a: number, b: number) => (1 - share) * a + share * b
+        return [mix(x0, x), mix(y0, y), mix(weight0, weight)] as const
+      })
+    }
+    const [x, y, weight] = points[0] ?? [0, 0, 1]
+    return { x: x / weight, y: y / weight }
+  }
+
+  const isPlain = degree === 3 && weights.every((weight) => weight === weights[0])
+  const path: PathCommand[] = []
+  for (let span = degree; span < controlPoints.length; span++) {
+    const [a = 0, b = 0] = [knots[span], knots[span + 1]]
+    if (!(b > a)) continue
+    const pointAt = (value: number) => blossom(span, Array(degree).fill(value))
+    if (path.length === 0) path.push(pathCommands.MVec2(pointAt(a)))
+    if (degree === 1) path.push(pathCommands.LVec2(pointAt(b)))
+    else if (isPlain) {
+      const [first, second, end] = [blossom(span, [a, a, b]), blossom(span, [a, b, b]), blossom(span, [b, b, b])]
+      path.push(C(first.x, first.y, second.x, second.y, end.x, end.y))
+    } else {
+      const piece = (b - a) / PIECES
+      const near = piece * 1e-4
+      const slope = (value: number) => {
+        const [before, after] = [pointAt(value - near), pointAt(value + near)]
+        return { x: (after.x - before.x) / (2 * near), y: (after.y - before.y) / (2 * near) }
+      }
+      for (let index = 0; index < PIECES; index++) {
+        const [start, end] = [a + index * piece, a + (index + 1) * piece]
+        const [p, q, u, v] = [pointAt(start), pointAt(end), slope(start), slope(end)]
+        const third = piece / 3
+        path.push(C(p.x + u.x * third, p.y + u.y * third, q.x - v.x * third, q.y - v.y * third, q.x, q.y))
+      }
+    }
+  }
+  return path
+}

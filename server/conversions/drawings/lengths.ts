@@ -1,0 +1,121 @@
+// How long things are in the world. What a file says of its units is often wrong: people begin with somebody else's empty
+// drawing. What its dimensions say, beside what they span, is right.
+
+import {
+  fractionalMeasureToLength,
+  type LengthFormat,
+  pspToUnit,
+  type UnitId,
+  unitToPsp,
+} from '@/annotations/measurement/units'
+import { groupedBy } from '@/core/values/lists'
+import { clamp, readNumber } from '@/core/values/numbers'
+import type { Drawing, WrittenLength } from './records'
+import { readPlainLine } from './text-codes'
+
+const MM_PER_POINT = pspToUnit(1, 'mm')
+const inMillimetres = (value: number, unit: UnitId) => unitToPsp(value, unit) * MM_PER_POINT
+
+export interface Ruler {
+  /** How long a drawing's unit is, in millimetres */
+  readonly unit: number
+  /** As lengths are written on the drawing */
+  readonly format: LengthFormat
+}
+
+/** A length as it is written */
+interface Reading extends LengthFormat {
+  readonly value: number
+  /** Nothing says what the number counts. */
+  readonly isBare: boolean
+  readonly isRound: boolean
+  readonly length: number
+}
+
+const FEET = /['′"″]/
+const NUMBER = /^[^\d]*(\d[\d\s.,’]*?)\s*(mm|cm|dm|km|m|in|ft)?\.?$/i
+/** Of an arc or a hole */
+const ROUND = /^[RØM⌀]/i
+
+function readLength({ text, length }: WrittenLength): Reading | undefined {
+  const line = readPlainLine(text)
+  // What stands in brackets is the same in another unit.
+  if (!(length > 0) || !/\d/.test(line) || /^[[(]/.test(line)) return undefined
+  const isRound = ROUND.test(line)
+  if (FEET.test(line)) {
+    const value = fractionalMeasureToLength(line, 'fractional_ft_in')
+    const precision = Math.ceil(Math.log2(Number(/\/(\d+)/.exec(line)?.[1] ?? 1)))
+    return value > 0 ? { value, length, unit: 'fractional_ft_in', precision, isBare: false, isRound } : undefined
+  }
+  const [, number = '', unit] = NUMBER.exec(line) ?? []
+  const value = readNumber(number)
+  if (!(value > 0)) return undefined
+  const precision = /[.,](\d+)$/.exec(number)?.[1]?.length ?? 0
+  return { value, length, precision, unit: (unit?.toLowerCase() ?? 'mm') as UnitId, isBare: !unit, isRound }
+}
+
+function median(values: readonly number[]): number {
+  const sorted = values.toSorted((a, b) => a - b)
+  return sorted[Math.floor(sorted.length / 2)] ?? 0
+}
+
+/** The numbers by which files name their units */
+const FILE_UNITS: Readonly<Record<number, UnitId>> = {
+  1: 'in',
+  2: 'ft',
+  4: 'mm',
+  5: 'cm',
+  6: 'm',
+  7: 'km',
+  10: 'yd',
+  14: 'dm',
+}
+
+/** Larger numbers stand for millimetres: whoever draws houses in inches writes feet, too. */
+const MOST_INCHES = 20
+/** Of a room or a house */
+const MOST_METRES = 100
+
+/** What bare numbers count, where the file says it for what is drawn */
+function unitOfNumbers(readings: readonly Reading[], ratio: number, { unit, isMetric }: Drawing): UnitId {
+  const drawn = FILE_UNITS[unit] ?? (isMetric ? 'mm' : 'in')
+  const counted = inMillimetres(1, drawn) / ratio
+  const named = (['mm', 'cm', 'm', 'in', 'ft'] as const).find(
+    (one) => Math.abs(counted / inMillimetres(1, one) - 1) < 0.02,
+  )
+  const typical = median(readings.map(({ value }) => value))
+  const precision = median(readings.map((reading) => reading.precision))
+  if (named === 'in' || named === 'ft') return isMetric || typical > MOST_INCHES ? 'mm' : named
+  // Plans in metres have two decimals, and parts of machines have holes.
+  const isPlan = precision >= 2 && typical < MOST_METRES && !readings.some(({ isRound }) => isRound)
+  if (named !== 'm') return isPlan && isMetric ? 'm' : (named ?? 'mm')
+  return precision === 0 && typical > MOST_METRES ? 'mm' : 'm'
+}
+
+/** Fractions of an inch that are worth showing, also where all that is written is whole */
+const LEAST_HALVINGS = 2
+const MOST_HALVINGS = 5
+
+/** By what is written beside lengths on the drawing; undefined where nothing is */
+export function findRuler(written: readonly WrittenLength[], drawing: Drawing): Ruler | undefined {
+  const all = written.flatMap((length) => readLength(length) ?? [])
+  const groups = [...groupedBy(all, ({ unit, isBare }) => `${unit} ${isBare}`).values()]
+  const readings = groups.reduce((most, group) => (group.length > most.length ? group : most), [])
+  const [first] = readings
+  if (!first) return undefined
+  const ratio = median(readings.map(({ value, length }) => value / length))
+  const unit = first.isBare ? unitOfNumbers(readings, ratio, drawing) : first.unit
+  const finest = readings.reduce((most, { precision }) => Math.max(most, precision), 0)
+  const precision = unit === 'fractional_ft_in' ? clamp(finest, LEAST_HALVINGS, MOST_HALVINGS) : Math.min(finest, 4)
+  return { unit: inMillimetres(ratio, unit), format: { unit, precision } }
+}
+
+/** Where nothing is written: as the file says it */
+export function assumedRuler({ unit, isMetric }: Drawing): Ruler {
+  const named = FILE_UNITS[unit] ?? (isMetric ? 'mm' : 'in')
+  const isAmerican = named === 'in' || named === 'ft'
+  const format = isAmerican
+    ? { unit: 'fractional_ft_in' as const, precision: LEAST_HALVINGS }
+    : { unit: named, precision: 2 }
+  return { unit: inMillimetres(1, named), format }
+}

@@ -1,0 +1,132 @@
+// Paper: the sheets that a drawing names, and those that it is put on where it names none
+
+import type { Layout } from './records'
+
+interface PlotSettings {
+  readonly paperWidth: number
+  readonly paperHeight: number
+  /** In quarter turns */
+  readonly paperRotation: number
+  /** In millimetres, of the paper before it is turned */
+  readonly unprintableMargin: {
+    readonly left: number
+    readonly bottom: number
+    readonly right: number
+    readonly top: number
+  }
+  readonly minLimits: { readonly x: number; readonly y: number }
+  readonly maxLimits: { readonly x: number; readonly y: number }
+}
+
+/**
+ * The paper as it lies under the layout, in the layout's units, whose origin is the corner of what can be printed. Some
+ * programs leave the size of an empty drawing there: then it follows from the paper.
+ */
+export function paperOf(settings: PlotSettings, unit: number): Layout['paper'] {
+  const { paperWidth, paperHeight, paperRotation, unprintableMargin: margin, minLimits, maxLimits } = settings
+  const turns = ((paperRotation % 4) + 4) % 4
+  const isTurned = turns % 2 === 1
+  const [width, height] = (isTurned ? [paperHeight, paperWidth] : [paperWidth, paperHeight]).map((side) => side / unit)
+  const corners = [
+    [margin.left, margin.bottom],
+    [margin.top, margin.left],
+    [margin.right, margin.top],
+    [margin.bottom, margin.right],
+  ] as const
+  const [left, bottom] = corners[turns] ?? corners[0]
+  const own = { width: maxLimits.x - minLimits.x, height: maxLimits.y - minLimits.y }
+  const isSame = (a: number, b = 0) => Math.abs(a / b - 1) < 0.01
+  if (isSame(own.width, width) && isSame(own.height, height)) return { left: minLimits.x, bottom: minLimits.y, ...own }
+  return { left: -left / unit, bottom: -bottom / unit, width: width ?? 0, height: height ?? 0 }
+}
+
+/** What stands for a printer in layouts that nobody has touched */
+const NO_PRINTER = /^(none_device|none|ninguno|нет|keiner?|aucune?|nessuno|brak|nenhum|geen|无|なし|없음)?$/i
+
+/** Programs open such a part of a new sheet as a window. */
+const FIRST_WINDOW = 0.8
+
+export function isFirstWindow(
+  window: { readonly width: number; readonly height: number },
+  { paperWidth, paperHeight, paperRotation, unprintableMargin: margin }: PlotSettings,
+  unit: number,
+): boolean {
+  const sides = [paperWidth - margin.left - margin.right, paperHeight - margin.bottom - margin.top]
+  if (paperRotation % 2) sides.reverse()
+  const isPart = (length: number, side = 0) => Math.abs((length * unit) / side - FIRST_WINDOW) < 0.005
+  return isPart(window.width, sides[0]) && isPart(window.height, sides[1])
+}
+
+export const hasPrinter = (name: string) => !NO_PRINTER.test(name.trim())
+
+// ---- for the model ----
+
+interface Paper {
+  readonly width: number
+  readonly height: number
+}
+
+/** In millimetres, lying on their long side */
+const METRIC_PAPERS = [
+  [297, 210],
+  [420, 297],
+  [594, 420],
+  [841, 594],
+  [1189, 841],
+] as const
+const AMERICAN_PAPERS = [
+  [279.4, 215.9],
+  [431.8, 279.4],
+  [609.6, 457.2],
+  [914.4, 609.6],
+  [1219.2, 914.4],
+] as const
+
+/** So many millimetres in the world are one on paper. */
+const METRIC_SCALES = [1, 2, 5, 10, 20, 25, 50, 100, 200, 250, 500, 1000]
+/** From full size over 1″ = 1′ to 1″ = 100′ */
+const AMERICAN_SCALES = [1, 2, 4, 8, 12, 16, 24, 32, 48, 64, 96, 128, 192, 240, 360, 384, 480, 600, 720, 1200]
+
+const STEPS = [1, 2, 2.5, 5, 10]
+
+/** The largest usual scale at which a length still fits: beyond the lists, and for what is drawn enlarged, in steps */
+export function roundScale(least: number, isMetric: boolean): number {
+  const usual = isMetric ? METRIC_SCALES : AMERICAN_SCALES
+  if (least > 1 && least <= (usual.at(-1) ?? 0)) return usual.find((scale) => scale >= least * (1 - FITS)) ?? least
+  const power = 10 ** Math.floor(Math.log10(least))
+  return power * (STEPS.find((step) => step * power >= least * (1 - FITS)) ?? 10)
+}
+
+/** Frames are drawn as large as the paper, more or less. */
+const FITS = 0.004
+/** In millimetres, on each side of what has no frame */
+const MARGIN = 10
+/** Of capital letters, in millimetres: smaller ones are hard to read. */
+const READABLE = 1.5
+
+interface ModelPart {
+  /** In millimetres in the world */
+  readonly width: number
+  readonly height: number
+  readonly hasFrame: boolean
+  /** Of most of its capital letters, likewise; 0 without any */
+  readonly textHeight: number
+}
+
+export interface ChosenPaper extends Paper {
+  readonly scale: number
+}
+
+/** The smallest usual paper on which its texts can be read, in the largest usual scale that fits */
+export function choosePaper({ width, height, hasFrame, textHeight }: ModelPart, isMetric: boolean): ChosenPaper {
+  const margin = hasFrame ? 0 : 2 * MARGIN
+  const isUpright = height > width
+  const [long, short] = isUpright ? [height, width] : [width, height]
+  const papers = (isMetric ? METRIC_PAPERS : AMERICAN_PAPERS).map(([paperLong, paperShort]) => {
+    const least = Math.max(long / (paperLong - margin), short / (paperShort - margin))
+    return { paperLong, paperShort, scale: roundScale(least, isMetric) }
+  })
+  const paper = papers.find(({ scale }) => textHeight / scale >= READABLE || textHeight === 0) ?? papers.at(-1)
+  const { paperLong = 0, paperShort = 0, scale = 1 } = paper ?? {}
+  return { scale, ...(isUpright ? { width: paperShort, height: paperLong } : { width: paperLong, height: paperShort }) }
+}

@@ -1,0 +1,57 @@
+// The parts of a drawing by which its sheets are told apart. Large blocks are taken apart: some hold a whole drawing, and
+// others a text far beside it.
+
+import type { Matrix2D } from '@/core/geometry/matrices'
+import { composeMatrices, IDENTITY_MATRIX } from '@/core/geometry/matrices'
+import { transformRect, unionRectList } from '@/core/geometry/rectangles'
+import { type Part, spread } from './groups'
+import { isSomething, type Reaches } from './reach'
+import type { Layer, Thing } from './records'
+
+export interface DrawnPart extends Part {
+  readonly layer: Layer
+}
+
+/** Smaller blocks count as one part: so many times smaller than all of the drawing */
+const SMALL = 12
+const MOST_PARTS = 200_000
+
+/** A rectangle of lines, or a polyline around one */
+function isRectangle(thing: Thing): boolean {
+  if (thing.kind !== 'stroke' || thing.path.length < 4 || thing.path.length > 6) return false
+  const corners = thing.path.flatMap((command) => (command.type === 'Z' ? [] : command))
+  const [first] = corners
+  const size = Math.max(...corners.map(({ x, y }) => Math.abs(x - (first?.x ?? 0)) + Math.abs(y - (first?.y ?? 0))))
+  const near = size * 1e-3
+  return (
+    corners.length >= 4 &&
+    thing.path.every(({ type }) => type !== 'C') &&
+    corners.every(({ x, y }, index) => {
+      const next = corners[(index + 1) % corners.length]
+      return next !== undefined && (Math.abs(next.x - x) < near || Math.abs(next.y - y) < near)
+    })
+  )
+}
+
+const isPlain = ({ kind }: Thing) => kind === 'stroke' || kind === 'point'
+
+export function findParts(things: readonly Thing[], reaches: Reaches): DrawnPart[] {
+  const whole = unionRectList(things.map((thing) => reaches.of(thing)).filter(isSomething))
+  const parts: DrawnPart[] = []
+  const add = (list: readonly Thing[], matrix: Matrix2D) => {
+    for (const thing of list) {
+      const reach = reaches.of(thing)
+      if (!isSomething(reach) || parts.length > MOST_PARTS) continue
+      const box = transformRect(reach, matrix)
+      const isLarge = thing.kind === 'insert' && spread(box) > spread(whole) / SMALL
+      if (!isLarge || thing.outline)
+        parts.push({ box, layer: thing.layer, isFrame: isRectangle(thing), isPlain: isPlain(thing) })
+      else {
+        for (const place of thing.places) add(thing.block.things, composeMatrices(place, matrix))
+        add(thing.texts, matrix)
+      }
+    }
+  }
+  add(things, IDENTITY_MATRIX)
+  return parts
+}

@@ -1,0 +1,736 @@
+// The only place that knows the library which reads drawings: everything else sees the records that are made here.
+
+import * as acad from '@node-projects/acad-ts'
+import {
+  composeMatrices,
+  IDENTITY_MATRIX,
+  invertMatrix,
+  type Matrix2D,
+  rotationMatrix,
+  scaleMatrix,
+  transformPoint,
+  translationMatrix,
+} from '@/core/geometry/matrices'
+import {
+  type PathCommand,
+  pathCommands,
+  pointsToPath,
+  rectToPath,
+  transformPathRaw,
+} from '@/core/geometry/path-commands'
+import { addPoints, type Point, scalePoint } from '@/core/geometry/points'
+import { rectCorners, rectFromCentre, rectFromPoints } from '@/core/geometry/rectangles'
+import { clamp } from '@/core/values/numbers'
+import { colorOf } from './colours'
+import { arcPath, circleArc, endAfter, planeMatrix, splinePath, vertexPath } from './curves'
+import { leaderShapes } from './leaders'
+import { hasPrinter, isFirstWindow, paperOf } from './papers'
+import { type BroadVertex, polylineShapes } from './polylines'
+import type {
+  Block,
+  Color,
+  Dashes,
+  Drawing,
+  Hatching,
+  Insert,
+  Layer,
+  Layout,
+  Look,
+  Paragraphs,
+  Shape,
+  TextFont,
+  TextLine,
+  Thing,
+  Window,
+  WrittenLength,
+} from './records'
+import { fontOf } from './typefaces'
+
+type Space = Pick<acad.XYZ, 'x' | 'y' | 'z'>
+
+// ---- looks ----
+
+/** In millimetres, where a drawing leaves it open */
+const USUAL_WIDTH = 0.25
+const INCH = 25.4
+
+const toColor = (color: acad.Color): Color => (color.isTrueColor ? colorOf(color.r, color.g, color.b) : color.index)
+
+const toDashes = (type: acad.LineType | null): Dashes => type?.segments.map(({ length }) => length) ?? []
+
+function readLayer(layer: acad.Layer, version: acad.ACadVersion): Layer {
+  // Older files don't say what is plotted, and how wide.
+  const saysHow = version >= acad.ACadVersion.AC1015
+  return {
+    name: layer.name,
+    color: toColor(layer.color),
+    width: saysHow && layer.lineWeight >= 0 ? layer.lineWeight / 100 : USUAL_WIDTH,
+    dashes: toDashes(layer.lineType),
+    isFrozen: (layer.layerFlags & 1) !== 0,
+    isPlotted: layer.isOn && (layer.plotFlag || !saysHow) && !/^defpoints$/i.test(layer.name),
+  }
+}
+
+function readColor({ bookColor, color: own }: acad.Entity): Look['color'] {
+  const color = bookColor?.color ?? own
+  if (color.isTrueColor) return toColor(color)
+  return color.index === 256 ? 'layer' : color.index === 0 ? 'block' : toColor(color)
+}
+
+function readWidth(weight: number): Look['width'] {
+  if (weight >= 0) return weight / 100
+  return weight === -1 ? 'layer' : weight === -2 ? 'block' : USUAL_WIDTH
+}
+
+function readDashes(type: acad.LineType | null): Look['dashes'] {
+  if (!type || /^bylayer$/i.test(type.name)) return 'layer'
+  return /^byblock$/i.test(type.name) ? 'block' : toDashes(type)
+}
+
+/** Numbers above 90 stand for that of the layer or the insert, which nearly always have none. */
+const readOpacity = ({ value }: acad.Transparency) => (value > 0 && value <= 90 ? 1 - value / 100 : 1)
+
+// ---- lines ----
+
+const strokes = (path: PathCommand[], plane?: Matrix2D): Shape[] => [
+  { kind: 'stroke', path: plane ? transformPathRaw(path, plane) : path },
+]
+
+const inPlane = (shapes: readonly Shape[], normal: Space, elevation: number): Shape[] => {
+  const plane = planeMatrix(normal, elevation)
+  const isFlat = plane.every((value, index) => value === IDENTITY_MATRIX[index])
+  return shapes.map((shape) =>
+    isFlat || !('path' in shape) ? shape : { ...shape, path: transformPathRaw(shape.path, plane) },
+  )
+}
+
+const readCircle = (
+  { center, radius, normal }: Pick<acad.Circle, 'center' | 'radius' | 'normal'>,
+  from?: number,
+  to?: number,
+) => strokes(circleArc(center, radius, from, to), planeMatrix(normal, center.z))
+
+function readEllipse(entity: acad.Ellipse): Shape[] {
+  const { center, majorAxisEndPoint: u, normal, radiusRatio, startParameter: from, endParameter: to } = entity
+  // The shorter axis lies across the longer one, in the ellipse's own plane.
+  const v = { x: normal.y * u.z - normal.z * u.y, y: normal.z * u.x - normal.x * u.z }
+  return strokes(arcPath(center, u, scalePoint(v, radiusRatio), from, endAfter(from, to)))
+}
+
+const cornersOf = ({ vertices }: acad.Polyline) => [...vertices].filter((vertex) => vertex instanceof acad.Vertex)
+
+/** Part of the frame around a curve, not of the curve */
+const FRAME = 16
+
+function readPolyline(entity: acad.Polyline2D | acad.Polyline3D): Shape[] {
+  const vertices = cornersOf(entity)
+    .filter(({ flags }) => !(flags & FRAME))
+    .map(
+      ({ location: { x, y }, bulge, startWidth, endWidth }): BroadVertex => ({
+        ...{ x, y, bulge },
+        startWidth: startWidth || entity.startWidth,
+        endWidth: endWidth || entity.endWidth,
+      }),
+    )
+  const shapes = polylineShapes(vertices, entity.isClosed)
+  return entity instanceof acad.Polyline3D ? shapes : inPlane(shapes, entity.normal, entity.elevation)
+}
+
+function readLwPolyline({ vertices, constantWidth, isClosed, normal, elevation }: acad.LwPolyline): Shape[] {
+  const corners = vertices.map(
+    ({ location: { x, y }, bulge, startWidth, endWidth }): BroadVertex => ({
+      ...{ x, y, bulge },
+      startWidth: constantWidth || startWidth,
+      endWidth: constantWidth || endWidth,
+    }),
+  )
+  return inPlane(polylineShapes(corners, isClosed), normal, elevation)
+}
+
+/** Walls and roads: several lines at fixed distances from one */
+function readMultiLine({ vertices, flags, style }: acad.MLine): Shape[] {
+  const count = style?.elements.length || (vertices[0]?.segments.length ?? 0)
+  return Array.from({ length: count }, (_, index): Shape => {
+    const points = vertices.map(({ position, miter, segments }) =>
+      addPoints(position, scalePoint(miter, segments[index]?.parameters[0] ?? 0)),
+    )
+    return { kind: 'stroke', path: pointsToPath(points, (flags & 2) !== 0) }
+  })
+}
+
+function readEndless(entity: acad.XLine | acad.Ray): Shape {
+  const isHalf = entity instanceof acad.Ray
+  return { kind: 'endless', from: isHalf ? entity.startPoint : entity.firstPoint, direction: entity.direction, isHalf }
+}
+
+// ---- surfaces ----
+
+/** Its corners don't stand in the order of its outline. */
+const readSolid = ({ firstCorner: a, secondCorner: b, thirdCorner: c, fourthCorner: d, normal }: acad.Solid): Shape[] =>
+  inPlane([{ kind: 'area', path: pointsToPath([a, b, d, c], true) }], normal, a.z)
+
+function readFace({ firstCorner, secondCorner, thirdCorner, fourthCorner, flags }: acad.Face3D): Shape[] {
+  const corners = [firstCorner, secondCorner, thirdCorner, fourthCorner]
+  return corners.flatMap((corner, index) =>
+    flags & (2 ** index) ? [] : strokes(pointsToPath([corner, corners[(index + 1) % 4] ?? corner])),
+  )
+}
+
+/** Corners count from 1; below 0, the edge behind them isn't seen. */
+function readFaces(entity: acad.PolyfaceMesh): Shape[] {
+  const { faces } = entity
+  const corners = cornersOf(entity).map(({ location }) => location)
+  return faces.flatMap(({ index1, index2, index3, index4 }) => {
+    const ring = [index1, index2, index3, index4].filter((index) => index !== 0)
+    return ring.flatMap((from, at) => {
+      const [start, end] = [from, ring[(at + 1) % ring.length] ?? 0].map((index) => corners[Math.abs(index) - 1])
+      return from > 0 && start && end ? strokes(pointsToPath([start, end])) : []
+    })
+  })
+}
+
+function readNet(entity: acad.PolygonMesh): Shape[] {
+  const { mVertexCount: rows, nVertexCount: columns, flags } = entity
+  const points = cornersOf(entity).map(({ location }) => location)
+  const at = (row: number, column: number) => points.slice(row * columns + column, row * columns + column + 1)
+  const along = Array.from({ length: rows }, (_, row) => points.slice(row * columns, (row + 1) * columns))
+  const across = Array.from({ length: columns }, (_, column) => along.flatMap((_line, row) => at(row, column)))
+  return [
+    ...along.flatMap((line) => strokes(pointsToPath(line, (flags & 32) !== 0))),
+    ...across.flatMap((line) => strokes(pointsToPath(line, (flags & 1) !== 0))),
+  ]
+}
+
+const readMesh = ({ vertices, faces }: acad.Mesh): Shape[] =>
+  faces.flatMap((face) =>
+    strokes(
+      pointsToPath(
+        face.flatMap((index) => vertices[index] ?? []),
+        true,
+      ),
+    ),
+  )
+
+// ---- texts ----
+
+const readFont = (style: acad.TextStyle | null): TextFont =>
+  fontOf(style?.filename ?? '', (Number(style?.trueType) & 2) !== 0, (Number(style?.trueType) & 1) !== 0)
+
+const turned = ({ x, y }: Point, angle: number) => composeMatrices(rotationMatrix(angle), translationMatrix(x, y))
+
+const isHidden = ({ flags }: acad.AttributeBase) => (flags & 1) !== 0
+const isConstant = ({ flags }: acad.AttributeBase) => (flags & 2) !== 0
+
+/** Which part of a line lies before its anchor: left, centre, right, aligned, middle, fitted */
+const BEFORE = [0, 0.5, 1, 1, 0.5, 1]
+/** How many of its heights lie below it: baseline, bottom, middle, top */
+const BELOW = [0, -0.2, 0.5, 1]
+
+function readLine(entity: acad.TextEntity, text = entity.value): TextLine {
+  const { insertPoint: start, alignmentPoint, horizontalAlignment: across, verticalAlignment: up } = entity
+  const anchor = across || up ? alignmentPoint : start
+  const isFitted = across === 3 || across === 5
+  const angle = isFitted ? Math.atan2(anchor.y - start.y, anchor.x - start.x) : entity.rotation
+  const own = turned(anchor, angle)
+  const before = BEFORE[across] ?? 0
+  const from = transformPoint(start, invertMatrix(own))
+  return {
+    kind: 'line',
+    text,
+    place: composeMatrices(own, planeMatrix(entity.normal, start.z)),
+    start: from,
+    // Where it begins is written beside its anchor: so it is known how long it was.
+    length: before > 0 ? -from.x / before : 0,
+    before,
+    below: across === 4 ? 0.5 : (BELOW[up] ?? 0),
+    font: readFont(entity.style),
+    height: entity.height,
+    width: (entity.widthFactor || 1) * (entity.mirror & 2 ? -1 : 1),
+    slant: entity.obliqueAngle,
+  }
+}
+
+function readParagraphs(entity: acad.MText): Paragraphs {
+  const { alignmentPoint: direction, insertPoint, normal, backgroundFillFlags: ground, backgroundColor } = entity
+  const anchor = clamp(entity.attachmentPoint, 1, 9) - 1
+  const angle = Math.atan2(direction.y, direction.x)
+  return {
+    kind: 'paragraphs',
+    text: entity.value,
+    // Seen from behind, it is mirrored.
+    place: composeMatrices(scaleMatrix(1, normal.z < 0 ? -1 : 1), turned(insertPoint, angle)),
+    anchor: { x: (anchor % 3) / 2, y: Math.floor(anchor / 3) / 2 },
+    breadth: entity.rectangleWidth,
+    spacing: entity.lineSpacing || 1,
+    size: { x: entity.horizontalWidth, y: entity.verticalHeight },
+    font: readFont(entity.style),
+    height: entity.height,
+    width: entity.style?.width || 1,
+    slant: entity.style?.obliqueAngle ?? 0,
+    ground:
+      (ground & 3) !== 0
+        ? {
+            color: ground & 2 || !backgroundColor ? '#ffffff' : toColor(backgroundColor),
+            margin: (entity.backgroundScale - 1) * entity.height,
+          }
+        : undefined,
+  }
+}
+
+const readAttribute = (attribute: acad.AttributeEntity): Shape[] => {
+  if (isHidden(attribute)) return []
+  return [attribute.mText ? readParagraphs(attribute.mText) : readLine(attribute)]
+}
+
+/** Inserts bring texts of their own for those that aren't the same everywhere. Outside of blocks, their names are seen. */
+const readDefinition = (definition: acad.AttributeDefinition, isSheet: boolean): Shape[] =>
+  isHidden(definition) || !(isSheet || isConstant(definition))
+    ? []
+    : [readLine(definition, isSheet ? definition.tag : definition.value)]
+
+/** The parts of a tolerance stand in boxes of their own, with signs of a font that few have. */
+function readTolerance({ insertionPoint, direction, normal, style, text }: acad.Tolerance): Paragraphs {
+  const height = style.textHeight * (style.scaleFactor || 1)
+  return {
+    ...{ kind: 'paragraphs', text: text.replace(/%%v+/gi, ' | '), breadth: 0, spacing: 1, size: { x: 0, y: 0 } },
+    place: composeMatrices(
+      scaleMatrix(1, normal.z < 0 ? -1 : 1),
+      turned(insertionPoint, Math.atan2(direction.y, direction.x)),
+    ),
+    ...{ anchor: { x: 0, y: 0.5 }, font: readFont(style.style), height, width: 1, slant: 0, ground: undefined },
+  }
+}
+
+function readLeaderText(context: acad.MultiLeaderObjectContextData): Paragraphs {
+  const { textLabel: text, textLocation, textRotation, direction, textStyle, textHeight: height } = context
+  const angle = direction.x || direction.y ? Math.atan2(direction.y, direction.x) : textRotation
+  return {
+    ...{ kind: 'paragraphs', text, height, slant: textStyle?.obliqueAngle ?? 0, width: textStyle?.width || 1 },
+    place: turned(textLocation, angle),
+    anchor: { x: (clamp(context.textAttachmentPoint, 1, 3) - 1) / 2, y: 0 },
+    breadth: context.boundaryWidth,
+    spacing: context.lineSpacingFactor || 1,
+    size: { x: 0, y: 0 },
+    font: readFont(textStyle),
+    ground: undefined,
+  }
+}
+
+// ---- hatches ----
+
+function readEdge(edge: acad.HatchBoundaryPathEdge): PathCommand[] {
+  if (edge instanceof acad.HatchBoundaryPathLine) return pointsToPath([edge.start, edge.end])
+  if (edge instanceof acad.HatchBoundaryPathPolyline) {
+    // Their height is the bulge.
+    return vertexPath(edge.vertices.map(({ x, y, z: bulge }) => ({ x, y, bulge })))
+  }
+  if (edge instanceof acad.HatchBoundaryPathArc || edge instanceof acad.HatchBoundaryPathEllipse) {
+    const { center, startAngle, endAngle, counterClockWise } = edge
+    const side = counterClockWise ? 1 : -1
+    const isCircle = edge instanceof acad.HatchBoundaryPathArc
+    const u = isCircle ? { x: edge.radius, y: 0 } : edge.majorAxisEndPoint
+    const ratio = (isCircle ? 1 : edge.minorToMajorRatio) * side
+    return arcPath(center, u, { x: -u.y * ratio, y: u.x * ratio }, startAngle, endAfter(startAngle, endAngle))
+  }
+  if (edge instanceof acad.HatchBoundaryPathSpline) {
+    const weights = edge.isRational ? edge.controlPoints.map(({ z }) => z) : []
+    return splinePath({ ...edge, controlPoints: edge.controlPoints, weights })
+  }
+  return []
+}
+
+/** One ring of all edges, which follow one another */
+function readRing({ edges }: acad.HatchBoundaryPath): PathCommand[] {
+  const ring = edges.flatMap((edge, index) => {
+    const [start, ...rest] = readEdge(edge)
+    if (start?.type !== 'M') return []
+    return [index === 0 ? start : pathCommands.LVec2(start), ...rest]
+  })
+  return ring.length > 0 ? [...ring, pathCommands.Z()] : ring
+}
+
+enum Boundary {
+  Outer = 1,
+  Text = 8,
+  Open = 32,
+}
+
+function readHatch({ paths, normal, elevation, style, isSolid, pattern, gradientColor }: acad.Hatch): Hatching {
+  // Programs show nothing of those that aren't closed.
+  const closed = paths.filter(({ flags }) => !(flags & Boundary.Open))
+  const counted = style === 2 ? closed.filter(({ flags }) => flags & Boundary.Outer) : closed
+  const isHole = ({ flags }: acad.HatchBoundaryPath) => (flags & Boundary.Text) !== 0
+  const colors = gradientColor?.enabled ? gradientColor.colors.map(({ color }) => toColor(color)) : []
+  return {
+    kind: 'hatching',
+    place: planeMatrix(normal, elevation),
+    rings: counted.filter((path) => !isHole(path)).map(readRing),
+    holes: counted.filter(isHole).map(readRing),
+    lines:
+      isSolid || colors.length > 0
+        ? []
+        : pattern.lines.map(({ angle, basePoint, offset, dashLengths }) => ({
+            ...{ angle, offset },
+            base: basePoint,
+            dashes: dashLengths,
+          })),
+    isFilled: isSolid || colors.length > 0,
+    colors,
+  }
+}
+
+// ---- what lies elsewhere ----
+
+const nameOfFile = (path: string) => path.split(/[\\/]/).at(-1) ?? ''
+
+const rectToPoints = (a: Point, b: Point): Point[] => rectCorners(rectFromPoints(a, b))
+
+/** The corners of a picture count in its pixels, from the middle of the first one. */
+function pictureOutline({ insertPoint, uVector: u, vVector: v, size, clipBoundaryVertices }: acad.CadWipeoutBase) {
+  const [first, second] = clipBoundaryVertices
+  const ring: readonly Point[] =
+    clipBoundaryVertices.length === 2 && first && second
+      ? rectToPoints(first, second)
+      : clipBoundaryVertices.length > 2
+        ? clipBoundaryVertices
+        : rectToPoints({ x: -0.5, y: -0.5 }, { x: size.x - 0.5, y: size.y - 0.5 })
+  const corners = ring.map(({ x, y }) => {
+    const [across, up] = [x + 0.5, size.y - y - 0.5]
+    return { x: insertPoint.x + u.x * across + v.x * up, y: insertPoint.y + u.y * across + v.y * up }
+  })
+  return pointsToPath(corners, true)
+}
+
+function readUnderlay({
+  insertPoint,
+  clipBoundaryVertices,
+  rotation,
+  xScale,
+  yScale,
+  definition,
+}: acad.UnderlayEntity): Shape {
+  const [first, second, third] = clipBoundaryVertices
+  const ring = first && second && !third ? rectToPoints(first, second) : clipBoundaryVertices
+  const place = composeMatrices(scaleMatrix(xScale, yScale), turned(insertPoint, rotation))
+  const path = ring.length > 0 ? transformPathRaw(pointsToPath(ring, true), place) : pointsToPath([insertPoint])
+  return { kind: 'missing', path, name: nameOfFile(definition?.file ?? '') }
+}
+
+/** A table or picture of another program */
+const readForeign = ({ upperLeftCorner: a, lowerRightCorner: b, sourceApplication: name }: acad.Ole2Frame): Shape => ({
+  kind: 'missing',
+  path: pointsToPath(rectToPoints(a, b), true),
+  name,
+})
+
+// ---- things of special programs ----
+
+const isShape = (geometry: acad.IProxyGeometry, type: acad.GraphicsType) => geometry.graphicsType === type
+
+/** Walls, rooms and survey points that only their own program knows bring a picture of themselves. */
+function readPicture({ proxyGeometries: parts }: acad.Entity): Shape[] {
+  const [first] = parts
+  const last = parts.at(-1)
+  // Some programs save their name in a box instead.
+  if (
+    first &&
+    last &&
+    isShape(first, acad.GraphicsType.UnicodeText) &&
+    isShape(last, acad.GraphicsType.SubentLayer + 5)
+  )
+    return []
+  return parts.flatMap((part) => {
+    if (part instanceof acad.ProxyPolygon) return strokes(pointsToPath(part.points, true))
+    if (part instanceof acad.ProxyPolyline) return strokes(pointsToPath(part.points))
+    if (part instanceof acad.ProxyCircle) return readCircle(part)
+    if (!(part instanceof acad.ProxyCircularArc)) return []
+    const { center, radius, startVectorDirection: start, sweepAngle } = part
+    const from = Math.atan2(start.y, start.x)
+    return strokes(arcPath(center, { x: radius, y: 0 }, { x: 0, y: radius }, from, from + sweepAngle))
+  })
+}
+
+// ---- the whole ----
+
+/** More rows and columns are damage. */
+const MOST_COPIES = 10_000
+
+function readPlaces(insert: acad.Insert, { x: baseX, y: baseY }: Point): Matrix2D[] {
+  const { insertPoint, normal, rotation, xScale, yScale, columnSpacing, rowSpacing } = insert
+  const [columns, rows] = [insert.columnCount, insert.rowCount].map((count) => Math.max(1, count || 1)) as [
+    number,
+    number,
+  ]
+  const block = composeMatrices(translationMatrix(-baseX, -baseY), scaleMatrix(xScale, yScale))
+  const sheet = composeMatrices(turned(insertPoint, rotation), planeMatrix(normal, insertPoint.z))
+  return Array.from({ length: columns * rows <= MOST_COPIES ? columns * rows : 1 }, (_, index) => {
+    const offset = translationMatrix((index % columns) * columnSpacing, Math.floor(index / columns) * rowSpacing)
+    return composeMatrices(block, offset, sheet)
+  })
+}
+
+const toMatrix = ({ m00, m10, m01, m11, m03, m13 }: acad.Matrix4): Matrix2D => [m00, m10, m01, m11, m03, m13]
+
+/** Some inserts show only a part of their block. */
+function readOutline(insert: acad.Insert): PathCommand[] | undefined {
+  const filters = insert.xDictionary?.getEntry('ACAD_FILTER')
+  const filter = filters instanceof acad.CadDictionary ? filters.getEntry('SPATIAL') : undefined
+  if (!(filter instanceof acad.SpatialFilter) || !filter.displayBoundary) return undefined
+  const { boundaryPoints: points, insertTransform, inverseInsertTransform } = filter
+  const [first, second] = points
+  if (!first || !second) return undefined
+  const ring = points.length === 2 ? rectToPoints(first, second) : points
+  const toBlock = composeMatrices(invertMatrix(toMatrix(insertTransform)), toMatrix(inverseInsertTransform))
+  return transformPathRaw(pointsToPath(ring, true), toBlock)
+}
+
+class DrawingReader {
+  private readonly layers = new Map<acad.Layer, Layer>()
+  private readonly blocks = new Map<acad.BlockRecord, Block>()
+  readonly undrawn = new Set<string>()
+
+  constructor(private readonly document: acad.CadDocument) {}
+
+  layerOf(layer: acad.Layer): Layer {
+    const known = this.layers.get(layer) ?? readLayer(layer, this.document.header?.version ?? acad.ACadVersion.AC1032)
+    this.layers.set(layer, known)
+    return known
+  }
+
+  blockOf(record: acad.BlockRecord): Block {
+    let things: readonly Thing[] | undefined
+    const read = () => (things ??= this.readThings(record))
+    const known = this.blocks.get(record) ?? {
+      name: record.name,
+      get things() {
+        return read()
+      },
+    }
+    this.blocks.set(record, known)
+    return known
+  }
+
+  lookOf(entity: acad.Entity): Look {
+    return {
+      layer: this.layerOf(entity.layer),
+      color: readColor(entity),
+      width: readWidth(entity.lineWeight),
+      dashes: readDashes(entity.lineType),
+      dashScale: entity.lineTypeScale || 1,
+      opacity: readOpacity(entity.transparency),
+    }
+  }
+
+  private readThings(record: acad.BlockRecord): Thing[] {
+    const isSheet = record.layout !== null
+    const orders = new Map([...(record.sortEntitiesTable ?? [])].map(({ entity, sortHandle }) => [entity, sortHandle]))
+    const orderOf = (entity: acad.Entity) => orders.get(entity) ?? entity.handle
+    const entities = [...record.entities].filter(({ isInvisible }) => !isInvisible)
+    if (orders.size > 0) entities.sort((a, b) => orderOf(a) - orderOf(b))
+    return entities.flatMap((entity) => {
+      const shapes = this.shapesOf(entity, isSheet)
+      if (shapes.length === 0) return []
+      const look = this.lookOf(entity)
+      return shapes.map((shape) => ({ ...look, ...shape }))
+    })
+  }
+
+  private shapesOf(entity: acad.Entity, isSheet: boolean): Shape[] {
+    try {
+      return this.readShapes(entity, isSheet)
+    } catch {
+      // A damaged one costs only itself.
+      return []
+    }
+  }
+
+  private readShapes(entity: acad.Entity, isSheet: boolean): Shape[] {
+    if (entity instanceof acad.Line) return strokes(pointsToPath([entity.startPoint, entity.endPoint]))
+    if (entity instanceof acad.Arc) return readCircle(entity, entity.startAngle, entity.endAngle)
+    if (entity instanceof acad.Circle) return readCircle(entity)
+    if (entity instanceof acad.Ellipse) return readEllipse(entity)
+    if (entity instanceof acad.LwPolyline) return readLwPolyline(entity)
+    if (entity instanceof acad.PolyfaceMesh) return readFaces(entity)
+    if (entity instanceof acad.PolygonMesh) return readNet(entity)
+    if (entity instanceof acad.Polyline2D || entity instanceof acad.Polyline3D) return readPolyline(entity)
+    if (entity instanceof acad.Spline) return strokes(splinePath(entity))
+    if (entity instanceof acad.MLine) return readMultiLine(entity)
+    if (entity instanceof acad.Solid) return readSolid(entity)
+    if (entity instanceof acad.Face3D) return readFace(entity)
+    if (entity instanceof acad.Mesh) return readMesh(entity)
+    if (entity instanceof acad.Point) return [{ kind: 'point', at: entity.location }]
+    if (entity instanceof acad.XLine || entity instanceof acad.Ray) return [readEndless(entity)]
+    if (entity instanceof acad.AttributeDefinition) return readDefinition(entity, isSheet)
+    if (entity instanceof acad.AttributeEntity) return readAttribute(entity)
+    if (entity instanceof acad.TextEntity) return [readLine(entity)]
+    if (entity instanceof acad.MText) return [readParagraphs(entity)]
+    if (entity instanceof acad.Tolerance) return [readTolerance(entity)]
+    if (entity instanceof acad.Hatch) return [readHatch(entity)]
+    if (entity instanceof acad.Wipeout) return [{ kind: 'cover', path: pictureOutline(entity) }]
+    if (entity instanceof acad.RasterImage)
+      return [{ kind: 'missing', path: pictureOutline(entity), name: nameOfFile(entity.definition?.fileName ?? '') }]
+    if (entity instanceof acad.UnderlayEntity) return [readUnderlay(entity)]
+    if (entity instanceof acad.Ole2Frame) return [readForeign(entity)]
+    if (entity instanceof acad.TableEntity) return this.readTable(entity)
+    if (entity instanceof acad.Insert) return this.readInsert(entity)
+    if (entity instanceof acad.Dimension) return this.readDimension(entity)
+    if (entity instanceof acad.Leader) return this.readLeader(entity)
+    if (entity instanceof acad.MultiLeader) return this.readMultiLeader(entity)
+    if (entity instanceof acad.Viewport || entity instanceof acad.Seqend) return []
+    const shapes = readPicture(entity)
+    if (shapes.length === 0) this.undrawn.add(entity.objectName)
+    return shapes
+  }
+
+  private insertOf(record: acad.BlockRecord | null, places: Matrix2D[], more?: Partial<Insert>): Shape[] {
+    return record ? [{ kind: 'insert', block: this.blockOf(record), places, texts: [], ...more }] : []
+  }
+
+  private readInsert(insert: acad.Insert): Shape[] {
+    const { block, insertPoint, attributes } = insert
+    const file = block?.blockEntity.xRefPath
+    if (file && [...block.entities].length === 0)
+      return [{ kind: 'missing', path: pointsToPath([insertPoint]), name: nameOfFile(file) }]
+    const outline = readOutline(insert)
+    const texts = [...attributes].flatMap((attribute) =>
+      attribute.isInvisible ? [] : readAttribute(attribute).map((text) => ({ ...this.lookOf(attribute), ...text })),
+    )
+    return this.insertOf(block, readPlaces(insert, block?.blockEntity.basePoint ?? insertPoint), {
+      texts,
+      ...(outline && { outline }),
+    })
+  }
+
+  private readTable({ block, insertPoint, horizontalDirection: { x, y } }: acad.TableEntity): Shape[] {
+    const angle = Math.abs(Math.hypot(x, y) - 1) < 0.01 ? Math.atan2(y, x) : 0
+    return this.insertOf(block, [turned(insertPoint, angle)])
+  }
+
+  private readDimension(dimension: acad.Dimension): Shape[] {
+    if (!dimension.block) dimension.updateBlock()
+    return this.insertOf(dimension.block, [IDENTITY_MATRIX])
+  }
+
+  private arrowOf(record: acad.BlockRecord | null | undefined): Block | undefined {
+    return record && !/^_?(closed)?filled$/i.test(record.name) ? this.blockOf(record) : undefined
+  }
+
+  private readLeader({ vertices: points, pathType, arrowHeadEnabled, style }: acad.Leader): Shape[] {
+    const size = arrowHeadEnabled ? style.arrowSize * (style.scaleFactor || 1) : 0
+    return leaderShapes({ points, isSmooth: pathType === 1, size, arrow: this.arrowOf(style.leaderArrow) })
+  }
+
+  private readMultiLeader({ contextData: context, pathType, arrowhead, blockAttributes }: acad.MultiLeader): Shape[] {
+    const lines = context.leaderRoots.flatMap(({ lines, connectionPoint: end, direction, landingDistance }) => {
+      const landing = [end, ...(landingDistance ? [addPoints(end, scalePoint(direction, landingDistance))] : [])]
+      const isSmooth = pathType === 2
+      return lines.flatMap(({ points }) => {
+        const arrow = this.arrowOf(arrowhead)
+        const size = context.arrowheadSize
+        return pathType === 0 ? [] : leaderShapes({ points: [...points, ...landing], isSmooth, size, arrow })
+      })
+    })
+    if (context.hasTextContents) return [...lines, readLeaderText(context)]
+    const { x, y } = context.blockContentScale
+    const place = composeMatrices(scaleMatrix(x, y), turned(context.blockContentLocation, context.blockContentRotation))
+    const texts = blockAttributes.flatMap(({ attributeDefinition: definition, text }): Thing[] => {
+      if (!definition) return []
+      const line = readLine(definition, text)
+      return [{ ...this.lookOf(definition), ...line, place: composeMatrices(line.place, place) }]
+    })
+    return [...lines, ...this.insertOf(context.blockContent, [place], { texts })]
+  }
+
+  readWindow(viewport: acad.Viewport): Window {
+    const { center, width, height, viewCenter, viewHeight, viewTarget, viewDirection, twistAngle, boundary } = viewport
+    const [edge] = boundary ? this.shapesOf(boundary, true) : []
+    const scale = height / viewHeight
+    return {
+      look: this.lookOf(viewport),
+      outline: edge && 'path' in edge ? edge.path : rectToPath(rectFromCentre(center, width, height)),
+      view: composeMatrices(
+        translationMatrix(-viewTarget.x, -viewTarget.y),
+        viewMatrix(viewDirection),
+        rotationMatrix(twistAngle),
+        translationMatrix(-viewCenter.x, -viewCenter.y),
+        scaleMatrix(scale),
+        translationMatrix(center.x, center.y),
+      ),
+      frozen: new Set(viewport.frozenLayers.map((layer) => this.layerOf(layer))),
+    }
+  }
+}
+
+/** On a sheet, the first one is the sheet itself. */
+const windowsOf = (record: acad.BlockRecord) =>
+  [...record.entities].filter((entity) => entity instanceof acad.Viewport).slice(1)
+
+/** What lies flat, seen from a direction: foreshortened, or a mere line from the side */
+function viewMatrix(direction: Space): Matrix2D {
+  const [a, b, c, d] = planeMatrix(direction)
+  return [a, c, b, d, 0, 0]
+}
+
+const OFF = 0x20000
+
+const isOpen = ({ height, viewHeight, status, isInvisible }: acad.Viewport) =>
+  height > 0 && viewHeight > 0 && !(status & OFF) && !isInvisible
+
+function readLayout(reader: DrawingReader, layout: acad.Layout, record: acad.BlockRecord): Layout {
+  const block = reader.blockOf(record)
+  const windows = windowsOf(record).filter(isOpen)
+  const unit = ((layout.paperUnits === 0 ? INCH : 1) * layout.numeratorScale) / layout.denominatorScale || 1
+  const isFirst = windows.every((window) => isFirstWindow(window, layout, unit))
+  return {
+    name: layout.name,
+    block,
+    windows: windows.map((window) => reader.readWindow(window)),
+    paper: paperOf(layout, unit),
+    unit,
+    isBlack: /^monochrome/i.test(layout.styleSheet),
+    written: readWritten(record),
+    isAsMade: windows.length < 2 && isFirst && block.things.length === 0,
+    hasPrinter: hasPrinter(layout.systemPrinterName),
+  }
+}
+
+const LINEAR = [acad.DimensionAligned, acad.DimensionRadius, acad.DimensionDiameter]
+
+/** What is written beside the lines of dimensions */
+const readWritten = ({ entities }: acad.BlockRecord): WrittenLength[] =>
+  [...entities].flatMap((entity) => {
+    const dimension = LINEAR.some((kind) => entity instanceof kind) ? (entity as acad.Dimension) : undefined
+    return [...(dimension?.block?.entities ?? [])].flatMap((text) =>
+      text instanceof acad.MText || text instanceof acad.TextEntity
+        ? { text: text.value, length: dimension?.measurement ?? 0 }
+        : [],
+    )
+  })
+
+export function readDrawing(bytes: Uint8Array): Drawing {
+  const settings = Object.assign(new acad.DwgReaderConfiguration(), {
+    keepUnknownEntities: true,
+    ignoreProxyGraphics: false,
+  })
+  const document = acad.DwgReader.readFromStreamWithConfig(bytes.slice().buffer, settings)
+  const reader = new DrawingReader(document)
+  const { header, modelSpace } = document
+  const layouts = [...(document.layouts ?? [])].sort((a, b) => a.tabOrder - b.tabOrder)
+  return {
+    model: modelSpace ? reader.blockOf(modelSpace) : { name: '', things: [] },
+    layouts: layouts.flatMap((layout) => {
+      const record = layout.associatedBlock
+      return record && record !== modelSpace ? readLayout(reader, layout, record) : []
+    }),
+    dashScale: header?.lineTypeScale || 1,
+    hasEqualDashes: Number(header?.paperSpaceLineTypeScaling) !== 0,
+    pointLook: header?.pointDisplayMode ?? 0,
+    pointSize: header?.pointDisplaySize ?? 0,
+    unit: header?.insUnits ?? 0,
+    isMetric: header?.measurementUnits !== 0,
+    written: [...(document.blockRecords ?? [])].flatMap((record) =>
+      record.layout && record !== modelSpace ? [] : readWritten(record),
+    ),
+    undrawn: reader.undrawn,
+  }
+}

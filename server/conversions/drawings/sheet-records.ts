@@ -1,0 +1,30 @@
+import type { Matrix2D } from '@/core/geometry/matrices'
+import type { EdgeRect } from '@/core/geometry/rectangles'
+import type { Ruler } from './lengths'
+import type { Thing, Window } from './records'
+
+/** A part of a page, and how long things are there */
+export interface ScaledArea {
+  readonly box: EdgeRect
+  readonly ruler: Ruler
+  /** Points on the page for each unit of the drawing */
+  readonly scale: number
+}
+
+/** What of a layout or of the model is seen on a page, and where */
+export interface SheetPart {
+  readonly things: readonly Thing[]
+  readonly windows: readonly Window[]
+  readonly toPage: Matrix2D
+  /** On the page: what lies around it belongs to other sheets. */
+  readonly region: EdgeRect
+  readonly isBlack: boolean
+  readonly areas: readonly ScaledArea[]
+}
+
+export interface Sheet {
+  /** In points */
+  readonly width: number
+  readonly height: number
+  readonly parts: readonly SheetPart[]
+}

@@ -1,0 +1,191 @@
+// Where the letters of a text stand. Files tell how large most texts came out in their own fonts, which nobody else has:
+// ours are stretched to the same size, so that lines break where they did and nothing runs into its neighbour.
+
+import { clamp } from '@/core/values/numbers'
+import type { LetterRun, Letters } from './letters'
+import type { Color, Paragraphs, TextLine } from './records'
+import { isUnderlined, readRuns, settleSigns, type TextRun } from './text-codes'
+
+/** From the left end of its baseline, in the text's own place */
+export interface PlacedLetters {
+  readonly run: LetterRun
+  readonly x: number
+  readonly y: number
+  readonly size: number
+  /** Beside their own width */
+  readonly stretch: number
+  readonly slant: number
+  /** In place of that of the text */
+  readonly color?: Color | undefined
+}
+
+export interface LaidText {
+  readonly letters: readonly PlacedLetters[]
+  /** Below words, and between the parts of a fraction */
+  readonly rules: readonly { readonly x: number; readonly y: number; readonly length: number; readonly size: number }[]
+  readonly left: number
+  readonly bottom: number
+  readonly right: number
+  readonly top: number
+}
+
+interface Piece {
+  readonly runs: readonly LetterRun[]
+  readonly format: Omit<TextRun, 'text' | 'stack'>
+  readonly size: number
+  /** With the stretch of its format, but not yet with that of the whole text */
+  readonly width: number
+  readonly rise: number
+  /** Further pieces stand at the same place, below or above. */
+  readonly advance: number
+  /** Of the blanks at its end, which may stand beyond that of the line */
+  readonly blank?: number
+  readonly hasRule?: boolean
+}
+
+const widthOf = (runs: readonly LetterRun[]) => runs.reduce((sum, { width }) => sum + width, 0)
+
+const UNDERLINE = 0.2
+
+function collect(
+  pieces: readonly Piece[],
+  start: { readonly x: number; readonly y: number; readonly stretch: number },
+  target: { letters: PlacedLetters[]; rules: LaidText['rules'][number][] },
+): void {
+  let { x } = start
+  for (const { runs, format, size, width, rise, advance, hasRule } of pieces) {
+    const stretch = format.width * start.stretch
+    let pen = x
+    for (const run of runs) {
+      const { slant, color } = format
+      target.letters.push({ run, x: pen, y: start.y + rise, size, stretch, slant, color })
+      pen += run.width * size * stretch
+    }
+    const length = width * start.stretch
+    if (format.isUnderlined)
+      target.rules.push({ x, y: start.y - UNDERLINE * format.height, length, size: format.height })
+    if (hasRule) target.rules.push({ x, y: start.y + format.height / 2, length, size: format.height })
+    x += advance * start.stretch
+  }
+}
+
+/** Others are a mistake: a font that was missing, or an anchor that was never worked out. */
+const isLikely = (length: number, natural: number) => length > 0.4 * natural && length < 2.5 * natural
+
+export function layOutLine(line: TextLine, letters: Letters): LaidText {
+  const { font, height, before, below, slant, width: ownWidth } = line
+  const text = settleSigns(line.text)
+  const size = letters.sizeFor(font, height)
+  const runs = letters.runs(text, font)
+  const natural = widthOf(runs) * size * Math.abs(ownWidth) * letters.widthOf(font)
+  const isKnown = isLikely(line.length, natural)
+  const length = isKnown ? line.length : natural
+  const x = isKnown || before === 0 ? line.start.x : -before * length
+  const y = isKnown || (before === 0 && below === 0) ? line.start.y : -below * height
+  const stretch = (natural > 0 ? length / (widthOf(runs) * size) : 1) * Math.sign(ownWidth)
+  const placed = { letters: [] as PlacedLetters[], rules: [] as LaidText['rules'][number][] }
+  const format = { height, width: 1, font, slant, isUnderlined: isUnderlined(line.text) }
+  const piece = { runs, format, size, width: widthOf(runs) * size, rise: 0, advance: 0 }
+  collect([piece], { x, y, stretch }, placed)
+  const [left, right] = [x, x + length * Math.sign(ownWidth)].sort((a, b) => a - b) as [number, number]
+  return { ...placed, left, right, bottom: y, top: y + height }
+}
+
+/** From line to line, in parts of a letter's height */
+const LINE_STEP = 5 / 3
+/** Of the numbers of a fraction, from the middle of the line */
+const STACK_GAP = 0.15
+
+/** How wide a blank is, in parts of a letter's height */
+const BLANK = 0.38
+
+function toPieces({ text, stack, ...format }: TextRun, letters: Letters): Piece[] {
+  const { font, height } = format
+  const size = letters.sizeFor(font, height)
+  const own = format.width * letters.widthOf(font)
+  const make = (part: string, rise: number): Piece => {
+    const runs = letters.runs(part, font)
+    const width = widthOf(runs) * size * own
+    const blank = (part.length - part.trimEnd().length) * BLANK * height * own
+    return { runs, format: { ...format, width: own }, size, width, rise, advance: width, blank }
+  }
+  if (!stack) return [make(text, 0)]
+  const middle = height / 2
+  const parts = [make(stack.over, middle + STACK_GAP * height), make(stack.under, middle - (1 + STACK_GAP) * height)]
+  const width = Math.max(...parts.map((part) => part.width))
+  const [over, under] = parts as [Piece, Piece]
+  return [
+    { ...over, advance: 0 },
+    { ...under, width: stack.hasLine ? width : under.width, advance: width, hasRule: stack.hasLine },
+  ]
+}
+
+type Line = readonly Piece[]
+
+const lineWidth = (line: Line) => line.reduce((sum, { advance }) => sum + advance, 0)
+const widest = (lines: readonly Line[]) => lines.reduce((most, line) => Math.max(most, lineWidth(line)), 0)
+
+/** Breaks lines between words where they grow too long, in letters so many times as wide as ours. */
+function breakLines(words: readonly (readonly Piece[])[], breadth: number, stretch: number): Line[] {
+  return words.flatMap((paragraph) => {
+    const lines: Piece[][] = [[]]
+    let width = 0
+    for (const piece of paragraph) {
+      const next = piece.advance * stretch
+      if (breadth > 0 && width > 0 && width + next - (piece.blank ?? 0) * stretch > breadth * 1.001) {
+        lines.push([])
+        width = 0
+      }
+      lines.at(-1)?.push(piece)
+      width += next
+    }
+    return lines
+  })
+}
+
+/** Words end behind their blanks and hyphens; Chinese has none. */
+const WORD_END = /(?<=[ \t-])|(?<=[\u3000-\u9fff\uff00-\uffef])/
+
+const STRETCHES = [1, 0.95, 1.05, 0.9, 1.1, 0.85, 1.15, 0.8, 1.2, 0.75, 1.3, 0.7, 1.4, 0.65, 1.5, 1.6]
+
+/** The lines as they broke, and how many times as wide as ours their letters were */
+function findLines(text: Paragraphs, words: readonly (readonly Piece[])[]): readonly [lines: Line[], stretch: number] {
+  const { size, height, spacing, breadth } = text
+  const plain = breakLines(words, breadth, 1)
+  if (!(size.x > 0) || !(widest(plain) > 0)) return [plain, 1]
+  const count = 1 + Math.round((size.y - height) / (spacing * LINE_STEP * height))
+  let best = { lines: plain, stretch: 1, distance: Number.POSITIVE_INFINITY }
+  for (const stretch of STRETCHES) {
+    const lines = stretch === 1 ? plain : breakLines(words, breadth, stretch)
+    const distance = Math.abs(Math.log(size.x / (widest(lines) * stretch))) + Math.abs(lines.length - count)
+    if (distance < best.distance - 0.02) best = { lines, stretch, distance }
+  }
+  return [best.lines, clamp(size.x / widest(best.lines), 0.4, 2)]
+}
+
+export function layOutParagraphs(text: Paragraphs, letters: Letters): LaidText {
+  const { height, width, font, slant, anchor, spacing } = text
+  const words = readRuns(text.text, { height, width, font, slant }).map((runs) =>
+    runs.flatMap((run) =>
+      run.stack
+        ? toPieces(run, letters)
+        : run.text.split(WORD_END).flatMap((word) => toPieces({ ...run, text: word }, letters)),
+    ),
+  )
+  const [lines, stretch] = findLines(text, words)
+  const heightOf = (line: Line) => line.reduce((most, { format }) => Math.max(most, format.height), 0) || height
+  const baselines: number[] = []
+  let y = 0
+  for (const line of lines) {
+    y -= heightOf(line) * (baselines.length > 0 ? spacing * LINE_STEP : 1)
+    baselines.push(y)
+  }
+  const full = widest(lines) * stretch
+  const top = -y * anchor.y
+  const placed = { letters: [] as PlacedLetters[], rules: [] as LaidText['rules'][number][] }
+  for (const [index, line] of lines.entries()) {
+    const x = -lineWidth(line) * stretch * anchor.x
+    collect(line, { x, y: top + (baselines[index] ?? 0), stretch }, placed)
+  }
+  return { ...placed, left: -full * anchor.x, right: full * (1 - anchor.x), bottom: top + y, top }
+}
