@@ -89,16 +89,17 @@ const AMERICAN_SCALES = [1, 2, 4, 8, 12, 16, 24, 32, 48, 64, 96, 128, 192, 240, 
 
 const STEPS = [1, 2, 2.5, 5, 10]
 
-/** The largest usual scale at which a length still fits: beyond the lists, and for what is drawn enlarged, in steps */
+/** The largest usual scale at which a length still fits: beyond the lists, in steps */
 export function roundScale(least: number, isMetric: boolean): number {
   const usual = isMetric ? METRIC_SCALES : AMERICAN_SCALES
-  if (least > 1 && least <= (usual.at(-1) ?? 0)) return usual.find((scale) => scale >= least * (1 - FITS)) ?? least
+  if (least > 1 && least <= (usual.at(-1) ?? 0)) return usual.find((scale) => scale >= least) ?? least
   const power = 10 ** Math.floor(Math.log10(least))
-  return power * (STEPS.find((step) => step * power >= least * (1 - FITS)) ?? 10)
+  return power * (STEPS.find((step) => step * power >= least) ?? 10)
 }
 
-/** Frames are drawn as large as the paper, more or less. */
-const FITS = 0.004
+/** Frames are drawn as large as the paper, or a little larger: these are made to fit. */
+const TOO_LARGE = 1.03
+
 /** In millimetres, on each side of what has no frame */
 const MARGIN = 10
 /** Of capital letters, in millimetres: smaller ones are hard to read. */
@@ -124,7 +125,8 @@ export function choosePaper({ width, height, hasFrame, textHeight }: ModelPart, 
   const [long, short] = isUpright ? [height, width] : [width, height]
   const papers = (isMetric ? METRIC_PAPERS : AMERICAN_PAPERS).map(([paperLong, paperShort]) => {
     const least = Math.max(long / (paperLong - margin), short / (paperShort - margin))
-    return { paperLong, paperShort, scale: roundScale(least, isMetric) }
+    const scale = hasFrame ? Math.max(least, roundScale(least / TOO_LARGE, isMetric)) : roundScale(least, isMetric)
+    return { paperLong, paperShort, scale }
   })
   const paper = papers.find(({ scale }) => textHeight / scale >= READABLE || textHeight === 0) ?? papers.at(-1)
   const { paperLong = 0, paperShort = 0, scale = 1 } = paper ?? {}

@@ -250,7 +250,15 @@ function readLine(entity: acad.TextEntity, text = entity.value): TextLine {
   }
 }
 
+function readColumns({ columnData, rectangleWidth, rectangleHeight }: acad.MText): Paragraphs['columns'] {
+  const { columnType = 0, width = 0, gutter: gap = 0, heights = [] } = columnData ?? {}
+  const count = Math.round((rectangleWidth + gap) / (width + gap))
+  if (!columnType || !(count > 1 && count < 50)) return undefined
+  return { count, gap, heights: heights.length > 0 ? heights.map(Math.abs) : Array(count - 1).fill(rectangleHeight) }
+}
+
 function readParagraphs(entity: acad.MText): Paragraphs {
+  const columns = readColumns(entity)
   const { alignmentPoint: direction, insertPoint, normal, backgroundFillFlags: ground, backgroundColor } = entity
   const anchor = clamp(entity.attachmentPoint, 1, 9) - 1
   const angle = Math.atan2(direction.y, direction.x)
@@ -260,7 +268,8 @@ function readParagraphs(entity: acad.MText): Paragraphs {
     // Seen from behind, it is mirrored.
     place: composeMatrices(scaleMatrix(1, normal.z < 0 ? -1 : 1), turned(insertPoint, angle)),
     anchor: { x: (anchor % 3) / 2, y: Math.floor(anchor / 3) / 2 },
-    breadth: entity.rectangleWidth,
+    breadth: columns ? (entity.columnData?.width ?? 0) : entity.rectangleWidth,
+    columns,
     spacing: entity.lineSpacing || 1,
     size: { x: entity.horizontalWidth, y: entity.verticalHeight },
     font: readFont(entity.style),

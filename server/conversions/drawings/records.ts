@@ -75,6 +75,8 @@ export interface Paragraphs extends TextStyle {
   readonly anchor: Point
   /** Where lines break; 0 for nowhere */
   readonly breadth: number
+  /** Side by side, each as broad as that; the heights of the first ones, where somebody has set them */
+  readonly columns?: { readonly count: number; readonly gap: number; readonly heights: readonly number[] } | undefined
   /** From line to line, in parts of the usual distance */
   readonly spacing: number
   /** How large it came out in its own font; 0 where the file doesn't say it */

@@ -1,6 +1,7 @@
 // Which pages a drawing has, and what stands on each: one for each sheet that somebody has laid out, and more for whatever
 // of the model stands on none of them.
 
+import { isImperialUnit } from '@/annotations/measurement/units'
 import { composeMatrices, type Matrix2D, matrixScale, scaleMatrix, translationMatrix } from '@/core/geometry/matrices'
 import {
   type EdgeRect,
@@ -103,7 +104,7 @@ function plotLayout(layout: Layout, model: readonly DrawnPart[], drawing: Drawin
 /** In parts of their size: what lies closer together is one drawing. */
 const NEAR = 0.02
 /** Drawings without a frame share a page, unless they are scattered. */
-const BESIDE = 0.8
+const BESIDE = 1
 
 /** Of most capital letters within a part of the drawing, in its units */
 function findTextHeight(things: readonly Thing[], box: EdgeRect, reaches: Reaches): number {
@@ -127,11 +128,14 @@ function findTextHeight(things: readonly Thing[], box: EdgeRect, reaches: Reache
 
 function plotGroup(group: Group, drawing: Drawing, reaches: Reaches): Sheet {
   const { box } = group
-  const { model, isMetric } = drawing
+  const { model } = drawing
   const ruler = findRuler(drawing.written, drawing) ?? assumedRuler(drawing)
   const lengths = [rectWidth(box), rectHeight(box), findTextHeight(model.things, box, reaches)]
   const [width = 0, height = 0, textHeight = 0] = lengths.map((length) => length * ruler.unit)
-  const paper = choosePaper({ width, height, textHeight, hasFrame: hasFrame(group) }, isMetric)
+  const paper = choosePaper(
+    { width, height, textHeight, hasFrame: hasFrame(group) },
+    !isImperialUnit(ruler.format.unit),
+  )
   const page = { width: paper.width * POINTS_PER_MM, height: paper.height * POINTS_PER_MM }
   const scale = (ruler.unit / paper.scale) * POINTS_PER_MM
   const toPage = composeMatrices(
@@ -149,7 +153,9 @@ const SCRAP_SIZE = 120
 
 function placeScrap({ box }: Group, drawing: Drawing): SheetPart {
   const ruler = findRuler(drawing.written, drawing) ?? assumedRuler(drawing)
-  const scale = (ruler.unit * POINTS_PER_MM) / roundScale((spread(box) * ruler.unit) / SCRAP_SIZE, drawing.isMetric)
+  const scale =
+    (ruler.unit * POINTS_PER_MM) /
+    roundScale((spread(box) * ruler.unit) / SCRAP_SIZE, !isImperialUnit(ruler.format.unit))
   const toPage = composeMatrices(translationMatrix(-box.left, -box.top), scaleMatrix(scale))
   const region = inflateRect(transformRect(box, toPage), 2)
   const areas = [{ box: region, ruler, scale }]

@@ -35,6 +35,42 @@ export const isUnderlined = (text: string): boolean => /%%u/i.test(text)
 
 type Format = Omit<TextRun, 'text' | 'stack'>
 
+/** How a paragraph stands in its frame, in the drawing's units */
+export interface ParagraphFormat {
+  /** Of its first line, beside the others */
+  readonly indent: number
+  readonly left: number
+  /** Where what follows a tab begins */
+  readonly tabs: readonly number[]
+  /** Which part of the free room lies before its lines; else as the whole text */
+  readonly align?: number | undefined
+}
+
+export interface Paragraph extends ParagraphFormat {
+  readonly runs: readonly TextRun[]
+}
+
+const ALIGNMENTS: Readonly<Record<string, number>> = { l: 0, j: 0, d: 0, c: 0.5, r: 1 }
+
+/** "xqc,i-3,l4,t4,8" */
+function changeParagraph(format: ParagraphFormat, value: string): ParagraphFormat {
+  let next = format
+  let isTab = false
+  for (const word of value.split(',')) {
+    const [, code = '', rest = ''] = /^x?([a-z*]?)(.*)$/i.exec(word) ?? []
+    const number = Number.parseFloat(rest) || 0
+    isTab = code === 't' || (isTab && code === '')
+    if (code === '*') next = PLAIN
+    else if (code === 'i') next = { ...next, indent: number }
+    else if (code === 'l') next = { ...next, left: number }
+    else if (code === 'q') next = { ...next, align: ALIGNMENTS[rest] }
+    else if (isTab) next = { ...next, tabs: code === 't' ? [number] : [...next.tabs, number] }
+  }
+  return next
+}
+
+const PLAIN: ParagraphFormat = { indent: 0, left: 0, tabs: [] }
+
 function changeFormat(format: Format, code: string, value: string): Format {
   const number = Number.parseFloat(value)
   switch (code) {
@@ -65,38 +101,41 @@ function readStack(value: string): TextRun['stack'] {
 /** Codes with a value, which ends with a semicolon */
 const WITH_VALUE = /[HWQCcfFSpAT]/
 
-/** The lines of a text as they are written, each with its runs of letters of one kind */
-export function readRuns(source: string, start: Format): TextRun[][] {
+/** The paragraphs of a text, each with its runs of letters of one kind */
+export function readParagraphs(source: string, start: Format): Paragraph[] {
   const text = source.replaceAll('^I', '\t').replaceAll('^J', '\\P').replaceAll('^M', '')
-  const lines: TextRun[][] = [[]]
+  const paragraphs: Paragraph[] = []
   const outer: Format[] = []
   let format = start
+  let layout = PLAIN
+  let runs: TextRun[] = []
   let word = ''
-  const end = () => {
-    if (word) lines.at(-1)?.push({ ...format, text: settleSigns(word) })
+  const endWord = () => {
+    if (word) runs.push({ ...format, text: settleSigns(word) })
     word = ''
+  }
+  const endParagraph = () => {
+    endWord()
+    paragraphs.push({ ...layout, runs })
+    runs = []
   }
   for (let at = 0; at < text.length; at++) {
     const sign = text[at] ?? ''
     if (sign === '{') {
-      end()
+      endWord()
       outer.push(format)
     } else if (sign === '}') {
-      end()
+      endWord()
       format = outer.pop() ?? format
-    } else if (sign === '\n') {
-      end()
-      lines.push([])
-    } else if (sign !== '\\') word += sign
+    } else if (sign === '\n') endParagraph()
+    else if (sign !== '\\') word += sign
     else {
       const code = text[++at] ?? ''
       if ('\\{}'.includes(code)) word += code
       else if (code === '~') word += '\u00a0'
-      else if ('PNX'.includes(code)) {
-        end()
-        lines.push([])
-      } else if ('Ll'.includes(code)) {
-        end()
+      else if ('PNX'.includes(code)) endParagraph()
+      else if ('Ll'.includes(code)) {
+        endWord()
         format = { ...format, isUnderlined: code === 'L' }
       } else if ((code === 'U' || code === 'M') && text[at + 1] === '+') {
         // What `settleSigns` reads
@@ -105,21 +144,20 @@ export function readRuns(source: string, start: Format): TextRun[][] {
         const stop = text.indexOf(';', at)
         const value = text.slice(at + 1, stop < 0 ? text.length : stop)
         at = stop < 0 ? text.length : stop
-        end()
-        if (code === 'S') lines.at(-1)?.push({ ...format, text: '', stack: readStack(value) })
+        endWord()
+        if (code === 'S') runs.push({ ...format, text: '', stack: readStack(value) })
+        else if (code === 'p') layout = changeParagraph(layout, value)
         else format = changeFormat(format, code, value)
       }
     }
   }
-  end()
-  return lines
+  endParagraph()
+  return paragraphs
 }
 
 /** The first line as people read it, without its codes */
 export function readPlainLine(text: string): string {
-  const [line = []] = readRuns(text, { height: 1, width: 1, font: fontOf(''), slant: 0 })
-  return line
-    .map((run) => (run.stack ? ` ${run.stack.over}/${run.stack.under}` : run.text))
-    .join('')
-    .trim()
+  const [line] = readParagraphs(text, { height: 1, width: 1, font: fontOf(''), slant: 0 })
+  const words = line?.runs.map((run) => (run.stack ? ` ${run.stack.over}/${run.stack.under}` : run.text))
+  return words?.join('').trim() ?? ''
 }

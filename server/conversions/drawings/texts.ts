@@ -4,7 +4,14 @@
 import { clamp } from '@/core/values/numbers'
 import type { LetterRun, Letters } from './letters'
 import type { Color, Paragraphs, TextLine } from './records'
-import { isUnderlined, readRuns, settleSigns, type TextRun } from './text-codes'
+import {
+  isUnderlined,
+  type Paragraph,
+  type ParagraphFormat,
+  readParagraphs,
+  settleSigns,
+  type TextRun,
+} from './text-codes'
 
 /** From the left end of its baseline, in the text's own place */
 export interface PlacedLetters {
@@ -41,6 +48,7 @@ interface Piece {
   /** Of the blanks at its end, which may stand beyond that of the line */
   readonly blank?: number
   readonly hasRule?: boolean
+  readonly isTab?: boolean
 }
 
 const widthOf = (runs: readonly LetterRun[]) => runs.reduce((sum, { width }) => sum + width, 0)
@@ -67,6 +75,15 @@ function collect(
     if (hasRule) target.rules.push({ x, y: start.y + format.height / 2, length, size: format.height })
     x += advance * start.stretch
   }
+}
+
+function sidesOf(letters: readonly PlacedLetters[]) {
+  let [left, right] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY]
+  for (const { x, run, size, stretch } of letters) {
+    left = Math.min(left, x)
+    right = Math.max(right, x + run.width * size * stretch)
+  }
+  return { left, right }
 }
 
 /** Others are a mistake: a font that was missing, or an anchor that was never worked out. */
@@ -109,6 +126,7 @@ function toPieces({ text, stack, ...format }: TextRun, letters: Letters): Piece[
     const blank = (part.length - part.trimEnd().length) * BLANK * height * own
     return { runs, format: { ...format, width: own }, size, width, rise, advance: width, blank }
   }
+  if (text === '\t') return [{ ...make('', 0), isTab: true }]
   if (!stack) return [make(text, 0)]
   const middle = height / 2
   const parts = [make(stack.over, middle + STACK_GAP * height), make(stack.under, middle - (1 + STACK_GAP) * height)]
@@ -120,72 +138,112 @@ function toPieces({ text, stack, ...format }: TextRun, letters: Letters): Piece[
   ]
 }
 
-type Line = readonly Piece[]
+/** A line as it broke, from the left end of its frame */
+interface Line {
+  readonly places: readonly { readonly piece: Piece; readonly x: number }[]
+  /** With its indent */
+  readonly width: number
+  readonly align: number | undefined
+}
 
-const lineWidth = (line: Line) => line.reduce((sum, { advance }) => sum + advance, 0)
-const widest = (lines: readonly Line[]) => lines.reduce((most, line) => Math.max(most, lineWidth(line)), 0)
+interface Words extends ParagraphFormat {
+  readonly pieces: readonly Piece[]
+}
+
+const widest = (lines: readonly Line[]) => lines.reduce((most, { width }) => Math.max(most, width), 0)
+
+/** Where a tab leads to, in parts of a letter's height */
+const TAB = 4
+
+function findTab(x: number, { tabs, left }: ParagraphFormat, height: number): number {
+  const next = [...tabs, left].toSorted((a, b) => a - b).find((stop) => stop > x + 0.1 * height)
+  return next ?? (Math.floor(x / (TAB * height)) + 1) * TAB * height
+}
 
 /** Breaks lines between words where they grow too long, in letters so many times as wide as ours. */
-function breakLines(words: readonly (readonly Piece[])[], breadth: number, stretch: number): Line[] {
-  return words.flatMap((paragraph) => {
-    const lines: Piece[][] = [[]]
-    let width = 0
-    for (const piece of paragraph) {
-      const next = piece.advance * stretch
-      if (breadth > 0 && width > 0 && width + next - (piece.blank ?? 0) * stretch > breadth * 1.001) {
-        lines.push([])
-        width = 0
+function breakLines(paragraphs: readonly Words[], breadth: number, stretch: number): Line[] {
+  return paragraphs.flatMap((paragraph) => {
+    const { pieces, left, indent, align } = paragraph
+    const lines: { places: { piece: Piece; x: number }[]; width: number; align: number | undefined }[] = []
+    let x = Math.max(0, left + indent)
+    lines.push({ places: [], width: x, align })
+    for (const piece of pieces) {
+      const width = piece.advance * stretch
+      const end = x + width - (piece.blank ?? 0) * stretch
+      if (breadth > 0 && end > breadth * 1.001 && lines.at(-1)?.places.length) {
+        x = left
+        lines.push({ places: [], width: x, align })
       }
-      lines.at(-1)?.push(piece)
-      width += next
+      const line = lines.at(-1)
+      if (!line) break
+      line.places.push({ piece, x })
+      x = piece.isTab ? findTab(x, paragraph, piece.format.height) : x + width
+      line.width = piece.isTab ? x : x - (piece.blank ?? 0) * stretch
     }
     return lines
   })
 }
 
 /** Words end behind their blanks and hyphens; Chinese has none. */
-const WORD_END = /(?<=[ \t-])|(?<=[\u3000-\u9fff\uff00-\uffef])/
+const WORD_END = /(?<=[ -])|(?<=\t)|(?=\t)|(?<=[\u3000-\u9fff\uff00-\uffef])/
 
 const STRETCHES = [1, 0.95, 1.05, 0.9, 1.1, 0.85, 1.15, 0.8, 1.2, 0.75, 1.3, 0.7, 1.4, 0.65, 1.5, 1.6]
 
-/** The lines as they broke, and how many times as wide as ours their letters were */
-function findLines(text: Paragraphs, words: readonly (readonly Piece[])[]): readonly [lines: Line[], stretch: number] {
-  const { size, height, spacing, breadth } = text
-  const plain = breakLines(words, breadth, 1)
-  if (!(size.x > 0) || !(widest(plain) > 0)) return [plain, 1]
+/** The lines as they broke, with letters so many times as wide as ours as they were */
+function findLines(text: Paragraphs, paragraphs: readonly Words[]): readonly [lines: Line[], stretch: number] {
+  const { size, height, spacing, breadth, columns } = text
+  const plain = breakLines(paragraphs, breadth, 1)
+  if (!(size.x > 0) || !(widest(plain) > 0) || columns) return [plain, 1]
   const count = 1 + Math.round((size.y - height) / (spacing * LINE_STEP * height))
   let best = { lines: plain, stretch: 1, distance: Number.POSITIVE_INFINITY }
   for (const stretch of STRETCHES) {
-    const lines = stretch === 1 ? plain : breakLines(words, breadth, stretch)
-    const distance = Math.abs(Math.log(size.x / (widest(lines) * stretch))) + Math.abs(lines.length - count)
+    const lines = stretch === 1 ? plain : breakLines(paragraphs, breadth, stretch)
+    const distance = Math.abs(Math.log(size.x / widest(lines))) + Math.abs(lines.length - count)
     if (distance < best.distance - 0.02) best = { lines, stretch, distance }
   }
-  return [best.lines, clamp(size.x / widest(best.lines), 0.4, 2)]
+  // Broken again, they might break elsewhere.
+  const fit = clamp(size.x / widest(best.lines), 0.6, 1.6)
+  const lines = best.lines.map(({ places, width, align }) => ({
+    places: places.map(({ piece, x }) => ({ piece, x: x * fit })),
+    width: width * fit,
+    align,
+  }))
+  return [lines, best.stretch * fit]
 }
 
+const toWords = ({ runs, ...paragraph }: Paragraph, letters: Letters): Words => ({
+  ...paragraph,
+  pieces: runs.flatMap((run) =>
+    run.stack
+      ? toPieces(run, letters)
+      : run.text.split(WORD_END).flatMap((text) => toPieces({ ...run, text }, letters)),
+  ),
+})
+
 export function layOutParagraphs(text: Paragraphs, letters: Letters): LaidText {
-  const { height, width, font, slant, anchor, spacing } = text
-  const words = readRuns(text.text, { height, width, font, slant }).map((runs) =>
-    runs.flatMap((run) =>
-      run.stack
-        ? toPieces(run, letters)
-        : run.text.split(WORD_END).flatMap((word) => toPieces({ ...run, text: word }, letters)),
-    ),
-  )
-  const [lines, stretch] = findLines(text, words)
-  const heightOf = (line: Line) => line.reduce((most, { format }) => Math.max(most, format.height), 0) || height
-  const baselines: number[] = []
-  let y = 0
-  for (const line of lines) {
-    y -= heightOf(line) * (baselines.length > 0 ? spacing * LINE_STEP : 1)
-    baselines.push(y)
-  }
-  const full = widest(lines) * stretch
-  const top = -y * anchor.y
-  const placed = { letters: [] as PlacedLetters[], rules: [] as LaidText['rules'][number][] }
+  const { height, width, font, slant, anchor, spacing, breadth, columns } = text
+  const paragraphs = readParagraphs(text.text, { height, width, font, slant }).map((one) => toWords(one, letters))
+  const [lines, stretch] = findLines(text, paragraphs)
+  const heightOf = ({ places }: Line) =>
+    places.reduce((most, { piece }) => Math.max(most, piece.format.height), 0) || height
+  const frame = Math.max(breadth, widest(lines))
+  const { count = 1, gap = 0, heights = [] } = columns ?? {}
+  const placed: { line: Line; column: number; y: number }[] = []
+  let [column, y, lowest] = [0, 0, 0]
   for (const [index, line] of lines.entries()) {
-    const x = -lineWidth(line) * stretch * anchor.x
-    collect(line, { x, y: top + (baselines[index] ?? 0), stretch }, placed)
+    const isFull = y < 0 && column + 1 < count && -y + heightOf(line) > (heights[column] ?? Number.POSITIVE_INFINITY)
+    if (isFull) [column, y] = [column + 1, 0]
+    y -= heightOf(line) * (index === 0 || y === 0 ? 1 : spacing * LINE_STEP)
+    lowest = Math.min(lowest, y)
+    placed.push({ line, column, y })
   }
-  return { ...placed, left: -full * anchor.x, right: full * (1 - anchor.x), bottom: top + y, top }
+  const whole = columns ? count * (breadth + gap) - gap : widest(lines)
+  const top = -lowest * anchor.y
+  const out = { letters: [] as PlacedLetters[], rules: [] as LaidText['rules'][number][] }
+  for (const { line, column: own, y: baseline } of placed) {
+    const free = line.align === undefined || columns ? anchor.x : line.align
+    const start = columns ? own * (breadth + gap) - whole * anchor.x : free * (frame - line.width) - frame * anchor.x
+    for (const { piece, x } of line.places) collect([piece], { x: start + x, y: top + baseline, stretch }, out)
+  }
+  return { ...out, ...sidesOf(out.letters), bottom: top + lowest, top }
 }
