@@ -35,7 +35,7 @@ export const isUnderlined = (text: string): boolean => /%%u/i.test(text)
 
 type Format = Omit<TextRun, 'text' | 'stack'>
 
-/** How a paragraph stands in its frame, in the drawing's units */
+/** How a paragraph stands in its frame */
 export interface ParagraphFormat {
   /** Of its first line, beside the others */
   readonly indent: number

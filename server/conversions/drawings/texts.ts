@@ -211,9 +211,16 @@ function findLines(text: Paragraphs, paragraphs: readonly Words[]): readonly [li
   return [lines, best.stretch * fit]
 }
 
-const toWords = ({ runs, ...paragraph }: Paragraph, letters: Letters): Words => ({
-  ...paragraph,
-  pieces: runs.flatMap((run) =>
+/** Indents count in heights of the text; some programs write them in the drawing's units, which are too many of those. */
+function settleIndents({ indent, left, tabs, align }: Paragraph, { height, breadth }: Paragraphs): ParagraphFormat {
+  const isTooFar = breadth > 0 && Math.max(left, left + indent) * height > 0.8 * breadth
+  const unit = isTooFar ? 1 : height
+  return { indent: indent * unit, left: left * unit, tabs: tabs.map((tab) => tab * unit), align }
+}
+
+const toWords = (paragraph: Paragraph, text: Paragraphs, letters: Letters): Words => ({
+  ...settleIndents(paragraph, text),
+  pieces: paragraph.runs.flatMap((run) =>
     run.stack
       ? toPieces(run, letters)
       : run.text.split(WORD_END).flatMap((text) => toPieces({ ...run, text }, letters)),
@@ -222,7 +229,7 @@ const toWords = ({ runs, ...paragraph }: Paragraph, letters: Letters): Words => 
 
 export function layOutParagraphs(text: Paragraphs, letters: Letters): LaidText {
   const { height, width, font, slant, anchor, spacing, breadth, columns } = text
-  const paragraphs = readParagraphs(text.text, { height, width, font, slant }).map((one) => toWords(one, letters))
+  const paragraphs = readParagraphs(text.text, { height, width, font, slant }).map((one) => toWords(one, text, letters))
   const [lines, stretch] = findLines(text, paragraphs)
   const heightOf = ({ places }: Line) =>
     places.reduce((most, { piece }) => Math.max(most, piece.format.height), 0) || height
