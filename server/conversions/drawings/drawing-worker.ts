@@ -4,7 +4,17 @@ import { answerJobs } from '../../files/pdf-jobs'
 import { plotDrawing } from './plot'
 import type { PlotJob, PlotResult } from './plotter'
 import { readDrawing } from './reader'
+import { DrawingRefusal, refuseUnreadable } from './refusals'
 
 const { fonts } = workerData as { readonly fonts: readonly string[] }
 
-answerJobs(async ({ path }: PlotJob): Promise<PlotResult> => plotDrawing(readDrawing(await readFile(path)), fonts))
+answerJobs(async ({ path }: PlotJob): Promise<PlotResult> => {
+  const bytes = await readFile(path)
+  try {
+    refuseUnreadable(bytes)
+    return await plotDrawing(readDrawing(bytes), fonts)
+  } catch (failure) {
+    if (failure instanceof DrawingRefusal) return { refusal: failure.message }
+    throw failure
+  }
+})

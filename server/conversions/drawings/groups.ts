@@ -21,6 +21,8 @@ export interface Part {
   readonly isFrame: boolean
   /** A mere line or dot */
   readonly isPlain: boolean
+  /** How many things it stands for */
+  readonly weight: number
 }
 
 export interface Group<P extends Part = Part> {
@@ -81,12 +83,65 @@ export function gather<P extends Part>(parts: readonly P[], gap: number): Group<
   return groups.length > 1 ? groups.flatMap((group) => gather(group.parts, gap)) : groups
 }
 
-/** Groups of groups: what is scattered over a part of the drawing */
-export const gatherGroups = <P extends Part>(groups: readonly Group<P>[], reach: number): Group<P>[] =>
-  join(groups, () => reach)
+export const weightOf = ({ parts }: Group): number => parts.reduce((sum, { weight }) => sum + weight, 0)
 
-/** So many of the parts lie inside of the frames where these are sheets. Walls have their dimensions around them. */
+/** Fewer lines without a word are left-overs that nobody misses. */
+const LEAST_LINES = 4
+
+export const isOfUse = ({ parts }: Group): boolean =>
+  parts.length >= LEAST_LINES || parts.some(({ isPlain }) => !isPlain)
+
+/** How large most of its parts are */
+function grainOf({ parts }: Group): number {
+  const sizes = parts.map(({ box }) => spread(box)).sort((a, b) => a - b)
+  return sizes[Math.floor(sizes.length / 2)] ?? 0
+}
+
+/** Lines take some room on a page, too. */
+function areaOf(rect: EdgeRect): number {
+  const least = spread(rect) / 10
+  return Math.max(rectWidth(rect), least) * Math.max(rectHeight(rect), least)
+}
+
+/** Drawings share a page that they fill so far: others are scattered. */
+const FILLED = 0.2
+/** What is drawn so many times larger would make the other one a dot. */
+const FINER = 15
+/** Beside a drawing, a few things are remarks. */
+const REMARK = 40
+
+/**
+ * Puts together what people lay out side by side without a frame, as long as all can be read on one page. Remarks always go
+ * with what they are about.
+ */
+export function shareSheets<P extends Part>(
+  groups: readonly Group<P>[],
+  canBeRead: (group: Group<P>) => boolean,
+): Group<P>[] {
+  const sheets: { group: Group<P>; filled: number; grain: number }[] = []
+  for (const group of groups.toSorted((a, b) => weightOf(b) - weightOf(a))) {
+    const [area, grain, isRemark] = [areaOf(group.box), grainOf(group), weightOf(group) < REMARK]
+    const join = (other: Group<P>) => ({
+      box: unionRects(other.box, group.box),
+      parts: [...other.parts, ...group.parts],
+    })
+    const fitting = sheets.find((sheet) => {
+      const isAlike = Math.max(sheet.grain / grain, grain / sheet.grain) < FINER
+      const isFilled = sheet.filled + area > FILLED * areaOf(unionRects(sheet.group.box, group.box))
+      if (!isFilled) return false
+      if (isRemark && spread(group.box) < spread(sheet.group.box)) return true
+      return isAlike && canBeRead(join(sheet.group))
+    })
+    if (fitting) Object.assign(fitting, { group: join(fitting.group), filled: fitting.filled + area })
+    else sheets.push({ group, filled: area, grain })
+  }
+  return sheets.map(({ group }) => group)
+}
+
+/** So many of the parts lie inside of the frames where these are sheets. */
 const HELD = 0.93
+/** Outside of each, a sheet may say its size and who has copied it. Walls have their dimensions around them. */
+const OUTSIDE = 4
 
 /** Sheets that touch, each with a frame around it */
 export function splitByFrames<P extends Part>(group: Group<P>): Group<P>[] {
@@ -106,7 +161,8 @@ export function splitByFrames<P extends Part>(group: Group<P>): Group<P>[] {
   )
   const free = held.get(undefined) ?? []
   const isFull = sheets.every((sheet) => (held.get(sheet)?.length ?? 0) > 4)
-  if (!isFull || free.length > (1 - HELD) * group.parts.length) return [group]
+  const written = free.filter(({ isPlain }) => !isPlain).length
+  if (!isFull || free.length > (1 - HELD) * group.parts.length || written > OUTSIDE * sheets.length) return [group]
   return [...sheets.map((sheet) => ({ box: sheet.box, parts: held.get(sheet) ?? [] })), ...gather(free, 0)]
 }
 
@@ -114,13 +170,16 @@ export function splitByFrames<P extends Part>(group: Group<P>): Group<P>[] {
 const EDGE = 0.01
 const LENGTH = 0.97
 
-/** A window of a house has lines around it, too. */
+/** A window of a house has lines around it, too, but mostly another shape than paper, and no words. */
 const LEAST_PARTS = 15
+const PAPER_SHAPE = { least: 1.25, most: 1.6 }
 
 /** Whether lines run around all of it, as around a sheet */
 export function hasFrame({ box, parts }: Group): boolean {
-  if (parts.length < LEAST_PARTS) return false
   const [width, height] = [rectWidth(box), rectHeight(box)]
+  const shape = Math.max(width, height) / Math.min(width, height)
+  const isPaper = shape > PAPER_SHAPE.least && shape < PAPER_SHAPE.most && parts.some(({ isPlain }) => !isPlain)
+  if (parts.length < LEAST_PARTS && !isPaper) return false
   const near = EDGE * Math.max(width, height)
   const isWide = ({ box: part }: Part) => rectWidth(part) >= LENGTH * width
   const isHigh = ({ box: part }: Part) => rectHeight(part) >= LENGTH * height

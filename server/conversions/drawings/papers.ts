@@ -116,6 +116,8 @@ interface ModelPart {
 
 export interface ChosenPaper extends Paper {
   readonly scale: number
+  /** On a desk, and on a screen: A3 at most */
+  readonly isHandy: boolean
 }
 
 /** The smallest usual paper on which its texts can be read, in the largest usual scale that fits */
@@ -125,10 +127,19 @@ export function choosePaper({ width, height, hasFrame, textHeight }: ModelPart, 
   const [long, short] = isUpright ? [height, width] : [width, height]
   const papers = (isMetric ? METRIC_PAPERS : AMERICAN_PAPERS).map(([paperLong, paperShort]) => {
     const least = Math.max(long / (paperLong - margin), short / (paperShort - margin))
-    const scale = hasFrame ? Math.max(least, roundScale(least / TOO_LARGE, isMetric)) : roundScale(least, isMetric)
+    const whole = Math.round(least)
+    // A sheet that was drawn four times as large is made four times smaller.
+    const isWhole = hasFrame && whole > 1 && Math.abs(least / whole - 1) < 0.01
+    const round = roundScale(hasFrame ? least / TOO_LARGE : least, isMetric)
+    const scale = isWhole ? Math.max(least, whole) : Math.max(least, round)
     return { paperLong, paperShort, scale }
   })
   const paper = papers.find(({ scale }) => textHeight / scale >= READABLE || textHeight === 0) ?? papers.at(-1)
   const { paperLong = 0, paperShort = 0, scale = 1 } = paper ?? {}
-  return { scale, ...(isUpright ? { width: paperShort, height: paperLong } : { width: paperLong, height: paperShort }) }
+  const isHandy = paperLong < 450 && (textHeight === 0 || textHeight / scale >= READABLE)
+  return {
+    scale,
+    isHandy,
+    ...(isUpright ? { width: paperShort, height: paperLong } : { width: paperLong, height: paperShort }),
+  }
 }

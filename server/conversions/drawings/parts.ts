@@ -6,15 +6,32 @@ import { composeMatrices, IDENTITY_MATRIX } from '@/core/geometry/matrices'
 import { transformRect, unionRectList } from '@/core/geometry/rectangles'
 import { type Part, spread } from './groups'
 import { isSomething, type Reaches } from './reach'
-import type { Layer, Thing } from './records'
+import type { Block, Layer, Thing } from './records'
 
 export interface DrawnPart extends Part {
   readonly layer: Layer
 }
 
-/** Smaller blocks count as one part: so many times smaller than all of the drawing */
+/** Smaller blocks count as one part: so many times smaller than all of the drawing, and among so many others */
 const SMALL = 12
+const MANY = 40
 const MOST_PARTS = 200_000
+
+const counts = new WeakMap<Block, number>()
+
+/** How much there is to see */
+function weigh(thing: Thing): number {
+  if (thing.kind !== 'insert') return 1
+  const { block } = thing
+  let count = counts.get(block)
+  if (count === undefined) {
+    // A block that holds itself is damage.
+    counts.set(block, 0)
+    count = block.things.reduce((sum, one) => sum + weigh(one), 0)
+    counts.set(block, count)
+  }
+  return count * thing.places.length + thing.texts.length
+}
 
 /** A rectangle of lines, or a polyline around one */
 function isRectangle(thing: Thing): boolean {
@@ -43,9 +60,13 @@ export function findParts(things: readonly Thing[], reaches: Reaches): DrawnPart
       const reach = reaches.of(thing)
       if (!isSomething(reach) || parts.length > MOST_PARTS) continue
       const box = transformRect(reach, matrix)
-      const isLarge = thing.kind === 'insert' && spread(box) > spread(whole) / SMALL
-      if (!isLarge || thing.outline)
-        parts.push({ box, layer: thing.layer, isFrame: isRectangle(thing), isPlain: isPlain(thing) })
+      const isWhole =
+        thing.kind !== 'insert' || thing.outline || (list.length > MANY && spread(box) < spread(whole) / SMALL)
+      if (isWhole)
+        parts.push({
+          ...{ box, layer: thing.layer, weight: weigh(thing) },
+          ...{ isFrame: isRectangle(thing), isPlain: isPlain(thing) },
+        })
       else {
         for (const place of thing.places) add(thing.block.things, composeMatrices(place, matrix))
         add(thing.texts, matrix)

@@ -429,7 +429,7 @@ function readUnderlay({
 const readForeign = ({ upperLeftCorner: a, lowerRightCorner: b, sourceApplication: name }: acad.Ole2Frame): Shape => ({
   kind: 'missing',
   path: pointsToPath(rectToPoints(a, b), true),
-  name,
+  name: name || 'Object of another program',
 })
 
 // ---- things of special programs ----
@@ -721,7 +721,12 @@ export function readDrawing(bytes: Uint8Array): Drawing {
     keepUnknownEntities: true,
     ignoreProxyGraphics: false,
   })
-  const document = acad.DwgReader.readFromStreamWithConfig(bytes.slice().buffer, settings)
+  const unread: string[] = []
+  const document = acad.DwgReader.readFromStreamWithConfig(bytes.slice().buffer, settings, (_reader, { message }) => {
+    // It goes on without what it can't read: mostly solid bodies of newer programs.
+    const [, type] = /^Could not read (\w+)/.exec(message) ?? []
+    if (type) unread.push(acad.ObjectType[Number(type)] ?? type)
+  })
   const reader = new DrawingReader(document)
   const { header, modelSpace } = document
   const layouts = [...(document.layouts ?? [])].sort((a, b) => a.tabOrder - b.tabOrder)
@@ -741,5 +746,6 @@ export function readDrawing(bytes: Uint8Array): Drawing {
       record.layout && record !== modelSpace ? [] : readWritten(record),
     ),
     undrawn: reader.undrawn,
+    unread,
   }
 }

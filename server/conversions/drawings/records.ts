@@ -189,4 +189,6 @@ export interface Drawing {
   readonly written: readonly WrittenLength[]
   /** Kinds of things that have no lines, by their names in the file: solid bodies, and what special programs keep */
   readonly undrawn: ReadonlySet<string>
+  /** Kinds of things that couldn't be read at all */
+  readonly unread: readonly string[]
 }

@@ -1,7 +1,16 @@
 import type { Matrix2D } from '@/core/geometry/matrices'
 import type { EdgeRect } from '@/core/geometry/rectangles'
 import type { Ruler } from './lengths'
-import type { Thing, Window } from './records'
+import type { DrawnPart } from './parts'
+import type { Reaches } from './reach'
+import type { Drawing, Thing, Window } from './records'
+
+/** A drawing, and what is found out about its model once for all sheets */
+export interface SurveyedDrawing extends Drawing {
+  readonly reaches: Reaches
+  readonly parts: readonly DrawnPart[]
+  readonly ruler: Ruler
+}
 
 /** A part of a page, and how long things are there */
 export interface ScaledArea {
@@ -27,4 +36,10 @@ export interface Sheet {
   readonly width: number
   readonly height: number
   readonly parts: readonly SheetPart[]
+}
+
+/** The sheets of a layout or of the model, and what lies beside them */
+export interface Plotted {
+  readonly pages: readonly Sheet[]
+  readonly scraps: readonly SheetPart[]
 }

@@ -1,0 +1,88 @@
+// The sheets that somebody has laid out: as large as their paper, or as what reaches beyond it
+
+import { composeMatrices, type Matrix2D, matrixScale, scaleMatrix, translationMatrix } from '@/core/geometry/matrices'
+import {
+  type EdgeRect,
+  inflateRect,
+  intersectRects,
+  makeRect,
+  rectContainsRect,
+  rectsOverlap,
+  transformRect,
+  unionRectList,
+  unionRects,
+} from '@/core/geometry/rectangles'
+import { type Group, gather, inReadingOrder, isOfUse, type Part, splitByFrames, spread } from './groups'
+import { findRuler } from './lengths'
+import { type DrawnPart, findParts } from './parts'
+import { POINTS_PER_MM } from './pen'
+import { isShown, reachOfPath } from './reach'
+import type { Layout, Window } from './records'
+import type { Plotted, ScaledArea, SheetPart, SurveyedDrawing } from './sheet-records'
+
+/** What of the model is seen through a window, and where on its layout */
+export function findSeen({ outline, view, frozen }: Window, parts: readonly DrawnPart[]) {
+  const frame = reachOfPath(outline)
+  return parts.flatMap((part) => {
+    const box = frozen.has(part.layer) ? undefined : intersectRects(transformRect(part.box, view), frame)
+    return box ? { part, box } : []
+  })
+}
+
+/** The window that programs open by themselves shows what happened to be on the screen. */
+export function isUsed(layout: Layout, { parts }: SurveyedDrawing): boolean {
+  if (!(layout.paper.width > 0)) return false
+  if (!layout.isAsMade) return true
+  const [window] = layout.windows
+  return layout.hasPrinter && window !== undefined && findSeen(window, parts).length === parts.length
+}
+
+function measure(layout: Layout, toPage: Matrix2D, page: EdgeRect, drawing: SurveyedDrawing): ScaledArea[] {
+  const scale = matrixScale(toPage)
+  if (layout.windows.length === 0) {
+    const ruler = findRuler(layout.written, drawing)
+    return ruler ? [{ box: page, ruler, scale }] : []
+  }
+  return layout.windows.flatMap(({ outline, view }) => {
+    const box = intersectRects(transformRect(reachOfPath(outline), toPage), page)
+    return box ? { box, ruler: drawing.ruler, scale: matrixScale(view) * scale } : []
+  })
+}
+
+/** In millimetres: what reaches so little beyond the paper is cut there, as by its plotter. */
+const OVERHANG = 4
+/** In parts of their size: what lies closer together on a sheet touches. */
+const TOUCHING = 0.001
+/** Scraps beside a sheet are so many times smaller. */
+const SCRAP = 4
+
+export function plotLayout(layout: Layout, drawing: SurveyedDrawing): Plotted {
+  const { paper, unit, block, windows, isBlack } = layout
+  const paperBox = makeRect(paper.left, paper.bottom, paper.left + paper.width, paper.bottom + paper.height)
+  const sheet: Part = { box: paperBox, isFrame: false, isPlain: true, weight: 0 }
+  const toPart = (window: Window): Part => {
+    const isFramed = isShown(window.look.layer)
+    const seen = isFramed ? [] : findSeen(window, drawing.parts).map(({ box }) => box)
+    const box = isFramed ? reachOfPath(window.outline) : unionRectList(seen)
+    return { box, isFrame: false, isPlain: false, weight: seen.length }
+  }
+  const drawn: Part[] = [...findParts(block.things, drawing.reaches), ...windows.map(toPart)]
+  const groups = gather([sheet, ...drawn], TOUCHING).flatMap(splitByFrames)
+  const scale = unit * POINTS_PER_MM
+  const [inner, outer] = [-OVERHANG, OVERHANG].map((by) => inflateRect(paperBox, by / unit)) as [EdgeRect, EdgeRect]
+  const isScrap = ({ box, parts }: Group) => !parts.includes(sheet) && spread(box) < spread(paperBox) / SCRAP
+  const place = (box: EdgeRect): SheetPart => {
+    const toPage = composeMatrices(translationMatrix(-box.left, -box.top), scaleMatrix(scale))
+    const region = transformRect(box, toPage)
+    const areas = measure(layout, toPage, region, drawing)
+    return { things: block.things, windows, toPage, region, isBlack, areas }
+  }
+  const pages = inReadingOrder(groups.filter((group) => !isScrap(group))).map(({ box }) => {
+    const isOnPaper = rectsOverlap(box, inner)
+    const whole = !isOnPaper ? box : rectContainsRect(outer, box) ? paperBox : unionRects(paperBox, box)
+    const part = place(whole)
+    return { width: part.region.right, height: part.region.bottom, parts: [part] }
+  })
+  const scraps = groups.filter((group) => isScrap(group) && isOfUse(group) && !rectContainsRect(outer, group.box))
+  return { pages, scraps: scraps.map(({ box }) => place(box)) }
+}

@@ -1,0 +1,136 @@
+// Pages for what of the model stands on no sheet: most small drawings have nothing else, and some people lay out their
+// sheets there, side by side.
+
+import { isImperialUnit } from '@/annotations/measurement/units'
+import { composeMatrices, matrixScale, scaleMatrix, translationMatrix } from '@/core/geometry/matrices'
+import {
+  type EdgeRect,
+  inflateRect,
+  makeRect,
+  rectHeight,
+  rectsOverlap,
+  rectWidth,
+  transformRect,
+} from '@/core/geometry/rectangles'
+import {
+  type Group,
+  gather,
+  hasFrame,
+  inReadingOrder,
+  isOfUse,
+  shareSheets,
+  splitByFrames,
+  spread,
+  weightOf,
+} from './groups'
+import { findSeen } from './layout-sheets'
+import { choosePaper, roundScale } from './papers'
+import type { DrawnPart } from './parts'
+import { POINTS_PER_MM } from './pen'
+import type { Layout, Thing } from './records'
+import type { Plotted, Sheet, SheetPart, SurveyedDrawing } from './sheet-records'
+
+/** In parts of their size: what lies closer together is one drawing. */
+const NEAR = 0.02
+
+// ---- what is missing ----
+
+/** In millimetres on paper: nobody can read a drawing that is shown so small. */
+const DOT = 12
+/** A drawing of which so much is missing gets a page of its own, whole; of others, only the rest is shown. */
+const MISSING = 0.15
+
+function findMissing(groups: readonly Group<DrawnPart>[], layouts: readonly Layout[], drawing: SurveyedDrawing) {
+  const views = layouts.flatMap(({ windows, unit }) =>
+    windows.map((window) => ({ seen: findSeen(window, drawing.parts), scale: matrixScale(window.view) * unit })),
+  )
+  const seen = new Set(views.flatMap((view) => view.seen.map(({ part }) => part)))
+  const largest = views.reduce((most, { scale }) => Math.max(most, scale), 0)
+  return groups.flatMap((group) => {
+    const unseen = group.parts.filter((part) => !seen.has(part))
+    const isDot = spread(group.box) * largest < DOT && weightOf(group) > LEAST_WEIGHT
+    if (isDot || weightOf({ ...group, parts: unseen }) > MISSING * weightOf(group)) return [group]
+    return gather(unseen, NEAR)
+  })
+}
+
+// ---- a page of its own ----
+
+/** Of most capital letters within a part of the drawing, in its units */
+function findTextHeight(box: EdgeRect, { model, reaches }: SurveyedDrawing): number {
+  const heights: number[] = []
+  const collect = (list: readonly Thing[], scale: number, depth: number) => {
+    for (const thing of list) {
+      if (heights.length > 5000) return
+      if (depth === 0 && !rectsOverlap(reaches.of(thing), box)) continue
+      if (thing.kind === 'line' || thing.kind === 'paragraphs') heights.push(thing.height * scale)
+      else if (thing.kind === 'insert' && depth < 4) {
+        const [place] = thing.places
+        if (place) collect(thing.block.things, scale * matrixScale(place), depth + 1)
+        collect(thing.texts, scale, depth + 1)
+      }
+    }
+  }
+  collect(model.things, 1, 0)
+  heights.sort((a, b) => a - b)
+  return heights[Math.floor(heights.length / 5)] ?? 0
+}
+
+function findPaper(group: Group, drawing: SurveyedDrawing) {
+  const { box } = group
+  const { ruler } = drawing
+  const lengths = [rectWidth(box), rectHeight(box), findTextHeight(box, drawing)]
+  const [width = 0, height = 0, textHeight = 0] = lengths.map((length) => length * ruler.unit)
+  const isMetric = !isImperialUnit(ruler.format.unit)
+  return choosePaper({ width, height, textHeight, hasFrame: hasFrame(group) }, isMetric)
+}
+
+function plotGroup(group: Group, drawing: SurveyedDrawing): Sheet {
+  const { box } = group
+  const { model, ruler } = drawing
+  const paper = findPaper(group, drawing)
+  const page = { width: paper.width * POINTS_PER_MM, height: paper.height * POINTS_PER_MM }
+  const scale = (ruler.unit / paper.scale) * POINTS_PER_MM
+  const toPage = composeMatrices(
+    translationMatrix(-(box.left + box.right) / 2, -(box.top + box.bottom) / 2),
+    scaleMatrix(scale),
+    translationMatrix(page.width / 2, page.height / 2),
+  )
+  const region = inflateRect(transformRect(box, toPage), EDGE)
+  const areas = [{ box: makeRect(0, 0, page.width, page.height), ruler, scale }]
+  return { ...page, parts: [{ things: model.things, windows: [], toPage, region, isBlack: false, areas }] }
+}
+
+/** In points: lines on the edge of a region are as wide as others. */
+const EDGE = 2
+
+// ---- scraps ----
+
+/** Of the largest drawing: so little beside it is a remark or a symbol. */
+const SCRAP = 0.04
+const LEAST_WEIGHT = 100
+/** In millimetres on paper */
+const SCRAP_SIZE = 120
+
+function placeScrap({ box }: Group, { model, ruler }: SurveyedDrawing): SheetPart {
+  const isMetric = !isImperialUnit(ruler.format.unit)
+  const scale = (ruler.unit * POINTS_PER_MM) / roundScale((spread(box) * ruler.unit) / SCRAP_SIZE, isMetric)
+  const toPage = composeMatrices(translationMatrix(-box.left, -box.top), scaleMatrix(scale))
+  const region = inflateRect(transformRect(box, toPage), EDGE)
+  return { things: model.things, windows: [], toPage, region, isBlack: false, areas: [{ box: region, ruler, scale }] }
+}
+
+export function plotModel(layouts: readonly Layout[], drawing: SurveyedDrawing): Plotted {
+  const groups = gather(drawing.parts, NEAR).flatMap(splitByFrames)
+  const missing = findMissing(groups, layouts, drawing)
+  const framed = missing.filter(hasFrame)
+  const others = missing.filter((group) => !framed.includes(group))
+  const sheets = [...framed, ...shareSheets(others, (group) => findPaper(group, drawing).isHandy)]
+  const most = groups.reduce((weight, group) => Math.max(weight, weightOf(group)), 0)
+  const isScrap = (group: Group<DrawnPart>) =>
+    weightOf(group) < Math.min(SCRAP * most, LEAST_WEIGHT) && !framed.includes(group)
+  return {
+    pages: inReadingOrder(sheets.filter((group) => !isScrap(group))).map((group) => plotGroup(group, drawing)),
+    scraps: sheets.filter((group) => isScrap(group) && isOfUse(group)).map((group) => placeScrap(group, drawing)),
+  }
+}
