@@ -18,7 +18,6 @@ declare module 'opentype.js' {
     readonly ascender: number
     readonly descender: number
     readonly unitsPerEm: number
-    readonly tables: { readonly os2?: { readonly sCapHeight?: number } }
     /** 0 where the font has no glyph for the character. */
     charToGlyphIndex(character: string): number
     charToGlyph(character: string): Glyph
@@ -51,6 +50,7 @@ declare module 'opentype.js' {
     readonly index: number
     readonly advanceWidth?: number
     readonly path: Path
+    getBoundingBox(): { readonly x1: number; readonly x2: number }
     getPath(
       x: number,
       y: number,

@@ -181,13 +181,16 @@ export function hasFrame({ box, parts }: Group): boolean {
   const isPaper = shape > PAPER_SHAPE.least && shape < PAPER_SHAPE.most && parts.some(({ isPlain }) => !isPlain)
   if (parts.length < LEAST_PARTS && !isPaper) return false
   const near = EDGE * Math.max(width, height)
-  const isWide = ({ box: part }: Part) => rectWidth(part) >= LENGTH * width
-  const isHigh = ({ box: part }: Part) => rectHeight(part) >= LENGTH * height
+  // Whatever covers all of it is no frame, unless it is a rectangle.
+  const isLine = (part: Part) => part.isFrame || Math.min(rectWidth(part.box), rectHeight(part.box)) < near
+  const lines = parts.filter(isLine)
+  const wide = lines.filter(({ box: line }) => rectWidth(line) >= LENGTH * width)
+  const high = lines.filter(({ box: line }) => rectHeight(line) >= LENGTH * height)
   return (
-    parts.some((part) => isWide(part) && part.box.top - box.top < near) &&
-    parts.some((part) => isWide(part) && box.bottom - part.box.bottom < near) &&
-    parts.some((part) => isHigh(part) && part.box.left - box.left < near) &&
-    parts.some((part) => isHigh(part) && box.right - part.box.right < near)
+    wide.some(({ box: line }) => line.top - box.top < near) &&
+    wide.some(({ box: line }) => box.bottom - line.bottom < near) &&
+    high.some(({ box: line }) => line.left - box.left < near) &&
+    high.some(({ box: line }) => box.right - line.right < near)
   )
 }
 

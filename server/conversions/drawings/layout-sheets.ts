@@ -60,13 +60,12 @@ export function plotLayout(layout: Layout, drawing: SurveyedDrawing): Plotted {
   const { paper, unit, block, windows, isBlack } = layout
   const paperBox = makeRect(paper.left, paper.bottom, paper.left + paper.width, paper.bottom + paper.height)
   const sheet: Part = { box: paperBox, isFrame: false, isPlain: true, weight: 0 }
-  const toPart = (window: Window): Part => {
+  const toParts = (window: Window): Part[] => {
     const isFramed = isShown(window.look.layer)
-    const seen = isFramed ? [] : findSeen(window, drawing.parts).map(({ box }) => box)
-    const box = isFramed ? reachOfPath(window.outline) : unionRectList(seen)
-    return { box, isFrame: false, isPlain: false, weight: seen.length }
+    const seen = isFramed ? [reachOfPath(window.outline)] : findSeen(window, drawing.parts).map(({ box }) => box)
+    return seen.length > 0 ? [{ box: unionRectList(seen), isFrame: false, isPlain: false, weight: seen.length }] : []
   }
-  const drawn: Part[] = [...findParts(block.things, drawing.reaches), ...windows.map(toPart)]
+  const drawn: Part[] = [...findParts(block.things, drawing.reaches), ...windows.flatMap(toParts)]
   const groups = gather([sheet, ...drawn], TOUCHING).flatMap(splitByFrames)
   const scale = unit * POINTS_PER_MM
   const [inner, outer] = [-OVERHANG, OVERHANG].map((by) => inflateRect(paperBox, by / unit)) as [EdgeRect, EdgeRect]

@@ -29,7 +29,6 @@ class Face {
   private readonly used = new Map<string, number>()
   private readonly font: Font
   private readonly isSmall: boolean
-  readonly capHeight: number
 
   constructor(
     private readonly file: Buffer,
@@ -39,7 +38,6 @@ class Face {
     this.font = parse(file.buffer.slice(file.byteOffset, file.byteOffset + file.byteLength) as ArrayBuffer)
     // The object library embeds this kind whole: megabytes for a few letters.
     this.isSmall = file.toString('latin1', 0, 4) !== 'OTTO'
-    this.capHeight = (this.font.tables.os2?.sCapHeight || 0.716 * this.font.unitsPerEm) / this.font.unitsPerEm
   }
 
   has(letter: string): boolean {
@@ -48,6 +46,13 @@ class Face {
 
   widthOf(letter: string): number {
     return (this.font.charToGlyph(letter).advanceWidth ?? 0) / this.font.unitsPerEm
+  }
+
+  /** The room on both sides of its strokes */
+  bearingsOf(letter: string): { readonly left: number; readonly right: number } {
+    const glyph = this.font.charToGlyph(letter)
+    const { x1, x2 } = glyph.getBoundingBox()
+    return { left: x1 / this.font.unitsPerEm, right: ((glyph.advanceWidth ?? 0) - x2) / this.font.unitsPerEm }
   }
 
   get isUsed(): boolean {
@@ -85,7 +90,19 @@ class Face {
   }
 }
 
+/** The room before the first stroke of a text and behind the last one, which doesn't count in drawings */
+export function findBearings(runs: readonly LetterRun[]): { readonly left: number; readonly right: number } {
+  const [first, last] = [runs[0], runs.at(-1)]
+  const [start = ' ', end = ' '] = [[...(first?.text ?? '')][0], [...(last?.text ?? '')].at(-1)]
+  return { left: first?.face.bearingsOf(start).left ?? 0, right: last?.face.bearingsOf(end).right ?? 0 }
+}
+
 const FAMILIES = { sans: 'Arimo', serif: 'Tinos', mono: 'Cousine' } as const
+/**
+ * Of capital letters, for a font size of 1, in Arial, Times New Roman and Courier New. Ours are as wide as theirs, but some
+ * of them a little lower.
+ */
+const CAPITALS = { sans: 0.716, serif: 0.662, mono: 0.571 } as const
 
 /** For letters that those three lack, by what a text tells of its language: Chinese signs look different in Japan. */
 const FURTHER: readonly (readonly [RegExp, readonly string[]])[] = [
@@ -115,13 +132,8 @@ export class Letters {
   }
 
   /** From capital letters to the size that fonts count in */
-  sizeFor(font: TextFont, height: number): number {
-    return height / this.mainFace(font).capHeight
-  }
-
-  /** How wide its letters are beside those of the font that stands in for it */
-  widthOf(font: TextFont): number {
-    return font.width
+  sizeFor({ family }: TextFont, height: number): number {
+    return height / CAPITALS[family]
   }
 
   runs(text: string, font: TextFont): LetterRun[] {

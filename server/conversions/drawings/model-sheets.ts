@@ -111,12 +111,15 @@ const SCRAP = 0.04
 const LEAST_WEIGHT = 100
 /** In millimetres on paper */
 const SCRAP_SIZE = 120
+/** In points */
+const NAME = 80
 
 function placeScrap({ box }: Group, { model, ruler }: SurveyedDrawing): SheetPart {
-  const isMetric = !isImperialUnit(ruler.format.unit)
-  const scale = (ruler.unit * POINTS_PER_MM) / roundScale((spread(box) * ruler.unit) / SCRAP_SIZE, isMetric)
+  const size = (spread(box) * ruler.unit) / SCRAP_SIZE
+  const scale = (ruler.unit * POINTS_PER_MM) / (size > 0 ? roundScale(size, !isImperialUnit(ruler.format.unit)) : 1)
   const toPage = composeMatrices(translationMatrix(-box.left, -box.top), scaleMatrix(scale))
-  const region = inflateRect(transformRect(box, toPage), EDGE)
+  // The name of a missing drawing stands at a mere point.
+  const region = inflateRect(transformRect(box, toPage), size > 0 ? EDGE : NAME)
   return { things: model.things, windows: [], toPage, region, isBlack: false, areas: [{ box: region, ruler, scale }] }
 }
 

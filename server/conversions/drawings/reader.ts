@@ -58,18 +58,19 @@ const toColor = (color: acad.Color): Color => (color.isTrueColor ? colorOf(color
 
 const toDashes = (type: acad.LineType | null): Dashes => type?.segments.map(({ length }) => length) ?? []
 
-function readLayer(layer: acad.Layer, version: acad.ACadVersion): Layer {
-  // Older files don't say what is plotted, and how wide.
-  const saysHow = version >= acad.ACadVersion.AC1015
+function readLayer(layer: acad.Layer, isOld: boolean, keepsAll: boolean): Layer {
   return {
     name: layer.name,
     color: toColor(layer.color),
-    width: saysHow && layer.lineWeight >= 0 ? layer.lineWeight / 100 : USUAL_WIDTH,
+    width: !isOld && layer.lineWeight >= 0 ? layer.lineWeight / 100 : USUAL_WIDTH,
     dashes: toDashes(layer.lineType),
     isFrozen: (layer.layerFlags & 1) !== 0,
-    isPlotted: layer.isOn && (layer.plotFlag || !saysHow) && !/^defpoints$/i.test(layer.name),
+    isPlotted: layer.isOn && (layer.plotFlag || keepsAll) && !isHelping(layer),
   }
 }
+
+/** The points that dimensions hold on to are on it, and never on paper. */
+const isHelping = ({ name }: acad.Layer) => /^defpoints$/i.test(name)
 
 function readColor({ bookColor, color: own }: acad.Entity): Look['color'] {
   const color = bookColor?.color ?? own
@@ -498,10 +499,20 @@ class DrawingReader {
   private readonly blocks = new Map<acad.BlockRecord, Block>()
   readonly undrawn = new Set<string>()
 
-  constructor(private readonly document: acad.CadDocument) {}
+  /** Such files don't say what is plotted, and how wide. */
+  private readonly isOld: boolean
+  /** Some people switch off the plotting of all layers that they use. */
+  private readonly keepsAll: boolean
+
+  constructor({ header, modelSpace, layers }: acad.CadDocument) {
+    this.isOld = (header?.version ?? acad.ACadVersion.AC1032) < acad.ACadVersion.AC1015
+    const used = new Set([...(modelSpace?.entities ?? [])].map(({ layer }) => layer))
+    const plotted = [...(layers ?? [])].filter((layer) => layer.plotFlag && !isHelping(layer) && used.has(layer))
+    this.keepsAll = this.isOld || plotted.length === 0
+  }
 
   layerOf(layer: acad.Layer): Layer {
-    const known = this.layers.get(layer) ?? readLayer(layer, this.document.header?.version ?? acad.ACadVersion.AC1032)
+    const known = this.layers.get(layer) ?? readLayer(layer, this.isOld, this.keepsAll)
     this.layers.set(layer, known)
     return known
   }
@@ -617,7 +628,9 @@ class DrawingReader {
 
   private readDimension(dimension: acad.Dimension): Shape[] {
     if (!dimension.block) dimension.updateBlock()
-    return this.insertOf(dimension.block, [IDENTITY_MATRIX])
+    // Copies share the block of the first one, which lies elsewhere.
+    const { x, y } = dimension.insertionPoint
+    return this.insertOf(dimension.block, [translationMatrix(x, y)])
   }
 
   private arrowOf(record: acad.BlockRecord | null | undefined): Block | undefined {

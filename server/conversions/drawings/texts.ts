@@ -2,7 +2,7 @@
 // ours are stretched to the same size, so that lines break where they did and nothing runs into its neighbour.
 
 import { clamp } from '@/core/values/numbers'
-import type { LetterRun, Letters } from './letters'
+import { findBearings, type LetterRun, type Letters } from './letters'
 import type { Color, Paragraphs, TextLine } from './records'
 import {
   isUnderlined,
@@ -45,6 +45,9 @@ interface Piece {
   readonly rise: number
   /** Further pieces stand at the same place, below or above. */
   readonly advance: number
+  /** The room on both sides of its strokes */
+  readonly left: number
+  readonly right: number
   /** Of the blanks at its end, which may stand beyond that of the line */
   readonly blank?: number
   readonly hasRule?: boolean
@@ -94,15 +97,18 @@ export function layOutLine(line: TextLine, letters: Letters): LaidText {
   const text = settleSigns(line.text)
   const size = letters.sizeFor(font, height)
   const runs = letters.runs(text, font)
-  const natural = widthOf(runs) * size * Math.abs(ownWidth) * letters.widthOf(font)
-  const isKnown = isLikely(line.length, natural)
-  const length = isKnown ? line.length : natural
-  const x = isKnown || before === 0 ? line.start.x : -before * length
+  const full = widthOf(runs) * size
+  const { left: bearing, right: end } = findBearings(runs)
+  const ink = full - (bearing + end) * size
+  const usual = Math.abs(ownWidth) * font.width
+  const isKnown = isLikely(line.length, ink * usual)
+  const width = isKnown ? line.length / ink : usual
+  const x = isKnown || before === 0 ? line.start.x : -before * full * width
   const y = isKnown || (before === 0 && below === 0) ? line.start.y : -below * height
-  const stretch = (natural > 0 ? length / (widthOf(runs) * size) : 1) * Math.sign(ownWidth)
+  const [stretch, length] = [width * Math.sign(ownWidth), full * width]
   const placed = { letters: [] as PlacedLetters[], rules: [] as LaidText['rules'][number][] }
   const format = { height, width: 1, font, slant, isUnderlined: isUnderlined(line.text) }
-  const piece = { runs, format, size, width: widthOf(runs) * size, rise: 0, advance: 0 }
+  const piece = { runs, format, size, width: full, rise: 0, advance: 0, left: 0, right: 0 }
   collect([piece], { x, y, stretch }, placed)
   const [left, right] = [x, x + length * Math.sign(ownWidth)].sort((a, b) => a - b) as [number, number]
   return { ...placed, left, right, bottom: y, top: y + height }
@@ -119,12 +125,14 @@ const BLANK = 0.38
 function toPieces({ text, stack, ...format }: TextRun, letters: Letters): Piece[] {
   const { font, height } = format
   const size = letters.sizeFor(font, height)
-  const own = format.width * letters.widthOf(font)
+  const own = format.width * font.width
   const make = (part: string, rise: number): Piece => {
     const runs = letters.runs(part, font)
     const width = widthOf(runs) * size * own
     const blank = (part.length - part.trimEnd().length) * BLANK * height * own
-    return { runs, format: { ...format, width: own }, size, width, rise, advance: width, blank }
+    const { left, right } = findBearings(runs)
+    const sides = { left: left * size * own, right: right * size * own }
+    return { runs, format: { ...format, width: own }, size, width, rise, advance: width, blank, ...sides }
   }
   if (text === '\t') return [{ ...make('', 0), isTab: true }]
   if (!stack) return [make(text, 0)]
@@ -148,6 +156,14 @@ interface Line {
 
 interface Words extends ParagraphFormat {
   readonly pieces: readonly Piece[]
+}
+
+/** From the first stroke to the last one: so files count how wide a text is. */
+function widestInk(lines: readonly Line[], stretch: number): number {
+  return lines.reduce((most, { places, width }) => {
+    const [first, last] = [places[0]?.piece, places.at(-1)?.piece]
+    return Math.max(most, width - ((first?.left ?? 0) + (last?.right ?? 0)) * stretch)
+  }, 0)
 }
 
 const widest = (lines: readonly Line[]) => lines.reduce((most, { width }) => Math.max(most, width), 0)
@@ -198,11 +214,11 @@ function findLines(text: Paragraphs, paragraphs: readonly Words[]): readonly [li
   let best = { lines: plain, stretch: 1, distance: Number.POSITIVE_INFINITY }
   for (const stretch of STRETCHES) {
     const lines = stretch === 1 ? plain : breakLines(paragraphs, breadth, stretch)
-    const distance = Math.abs(Math.log(size.x / widest(lines))) + Math.abs(lines.length - count)
+    const distance = Math.abs(Math.log(size.x / widestInk(lines, stretch))) + Math.abs(lines.length - count)
     if (distance < best.distance - 0.02) best = { lines, stretch, distance }
   }
   // Broken again, they might break elsewhere.
-  const fit = clamp(size.x / widest(best.lines), 0.6, 1.6)
+  const fit = clamp(size.x / widestInk(best.lines, best.stretch), 0.6, 1.6)
   const lines = best.lines.map(({ places, width, align }) => ({
     places: places.map(({ piece, x }) => ({ piece, x: x * fit })),
     width: width * fit,

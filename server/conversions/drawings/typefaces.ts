@@ -7,8 +7,21 @@ const MONO = /cour(ier)?|consol|mono(?!txt)|lucida ?con|fixed|terminal/i
 const BOLD = /bold|black|heavy|bd\.|bi\.|z\.ttf|demi/i
 const ITALIC = /ital|obliq|[a-z]{3}(i|bi)\.ttf/i
 
-/** How wide their letters are beside Arimo's, where that differs */
-const WIDTHS: readonly (readonly [RegExp, number])[] = []
+/** Drawn with a pen, they have files of their own kind: "romans.shx", "txt". */
+const STROKES =
+  /\.shx$|^(?!.*\.(ttf|ttc|otf)$)(txt|monotxt|simplex|complex|roman[sdct]|italic|isocp\d?|iso3098b|gost|geniso)\w*$/i
+
+/** How wide their letters are beside those of the font that stands in for them */
+const WIDTHS: readonly (readonly [RegExp, number])[] = [
+  [/^isocp[23]|gost|гост.*b|гост.*в/i, 0.87],
+  [/^isocp(\.|$)/i, 0.95],
+  [/isocteur/i, 1.34],
+  [/arial ?n|narrow|condensed/i, 0.82],
+  [/consol/i, 0.89],
+  [/verdana|гост/i, 1.13],
+  [/^geniso|^iso3098/i, 1.08],
+]
+const STROKE_WIDTH = 1.22
 
 const known = new Map<string, TextFont>()
 
@@ -19,7 +32,7 @@ export function fontOf(file: string, isBold = false, isItalic = false): TextFont
     family: MONO.test(file) ? 'mono' : SERIF.test(file) ? 'serif' : 'sans',
     isBold: isBold || BOLD.test(file),
     isItalic: isItalic || ITALIC.test(file),
-    width: WIDTHS.find(([name]) => name.test(file))?.[1] ?? 1,
+    width: WIDTHS.find(([name]) => name.test(file))?.[1] ?? (STROKES.test(file) ? STROKE_WIDTH : 1),
   }
   known.set(key, font)
   return font
