@@ -1,6 +1,13 @@
 // The sheets that somebody has laid out: as large as their paper, or as what reaches beyond it
 
-import { composeMatrices, type Matrix2D, matrixScale, scaleMatrix, translationMatrix } from '@/core/geometry/matrices'
+import {
+  composeMatrices,
+  invertMatrix,
+  type Matrix2D,
+  matrixScale,
+  scaleMatrix,
+  translationMatrix,
+} from '@/core/geometry/matrices'
 import {
   type EdgeRect,
   inflateRect,
@@ -13,7 +20,7 @@ import {
   unionRects,
 } from '@/core/geometry/rectangles'
 import { type Group, gather, inReadingOrder, isOfUse, type Part, splitByFrames, spread } from './groups'
-import { findRuler } from './lengths'
+import { findRuler, findWritten, rulerWithin } from './lengths'
 import { type DrawnPart, findParts } from './parts'
 import { POINTS_PER_MM } from './pen'
 import { isShown, reachOfPath } from './reach'
@@ -40,12 +47,14 @@ export function isUsed(layout: Layout, { parts }: SurveyedDrawing): boolean {
 function measure(layout: Layout, toPage: Matrix2D, page: EdgeRect, drawing: SurveyedDrawing): ScaledArea[] {
   const scale = matrixScale(toPage)
   if (layout.windows.length === 0) {
-    const ruler = findRuler(layout.written, drawing)
+    const ruler = findRuler(findWritten(layout.block.things, drawing.reaches), drawing)
     return ruler ? [{ box: page, ruler, scale }] : []
   }
   return layout.windows.flatMap(({ outline, view }) => {
-    const box = intersectRects(transformRect(reachOfPath(outline), toPage), page)
-    return box ? { box, ruler: drawing.ruler, scale: matrixScale(view) * scale } : []
+    const frame = reachOfPath(outline)
+    const box = intersectRects(transformRect(frame, toPage), page)
+    const ruler = rulerWithin(transformRect(frame, invertMatrix(view)), drawing)
+    return box ? { box, ruler, scale: matrixScale(view) * scale } : []
   })
 }
 

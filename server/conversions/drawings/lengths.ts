@@ -1,6 +1,7 @@
 // How long things are in the world. What a file says of its units is often wrong: people begin with somebody else's empty
 // drawing. What its dimensions say, beside what they span, is right.
 
+import { withoutFileRounding } from '@/annotations/measurement/scales'
 import {
   fractionalMeasureToLength,
   type LengthFormat,
@@ -8,9 +9,12 @@ import {
   type UnitId,
   unitToPsp,
 } from '@/annotations/measurement/units'
+import { composeMatrices, IDENTITY_MATRIX, type Matrix2D, matrixScale } from '@/core/geometry/matrices'
+import { type EdgeRect, rectsOverlap, transformRect } from '@/core/geometry/rectangles'
 import { groupedBy } from '@/core/values/lists'
 import { clamp, readNumber } from '@/core/values/numbers'
-import type { Drawing, WrittenLength } from './records'
+import type { Reaches } from './reach'
+import type { Drawing, Thing, WrittenLength } from './records'
 import { readPlainLine } from './text-codes'
 
 const MM_PER_POINT = pspToUnit(1, 'mm')
@@ -96,6 +100,34 @@ function unitOfNumbers(readings: readonly Reading[], ratio: number, { unit, isMe
 const LEAST_HALVINGS = 2
 const MOST_HALVINGS = 5
 
+/** A length that is written on the drawing, where it stands */
+export interface PlacedLength extends WrittenLength {
+  readonly box: EdgeRect
+}
+
+const MOST_LENGTHS = 5000
+
+/** In a block, lengths are as long as it is drawn. */
+export function findWritten(things: readonly Thing[], reaches: Reaches): PlacedLength[] {
+  const found: PlacedLength[] = []
+  const collect = (list: readonly Thing[], matrix: Matrix2D, depth: number) => {
+    for (const thing of list) {
+      if (thing.kind !== 'insert' || found.length > MOST_LENGTHS || depth > 8) continue
+      const box = transformRect(reaches.of(thing), matrix)
+      for (const { text, length } of thing.written ?? [])
+        found.push({ text, length: length * matrixScale(matrix), box })
+      if (thing.written) continue
+      for (const place of thing.places) collect(thing.block.things, composeMatrices(place, matrix), depth + 1)
+    }
+  }
+  collect(things, IDENTITY_MATRIX, 0)
+  return found
+}
+
+/** So many of the lengths agree, and so exactly, where they tell how long all others are. */
+const AGREEING = 0.5
+const EXACT = 0.02
+
 /** By what is written beside lengths on the drawing; undefined where nothing is */
 export function findRuler(written: readonly WrittenLength[], drawing: Drawing): Ruler | undefined {
   const all = written.flatMap((length) => readLength(length) ?? [])
@@ -103,7 +135,9 @@ export function findRuler(written: readonly WrittenLength[], drawing: Drawing): 
   const readings = groups.reduce((most, group) => (group.length > most.length ? group : most), [])
   const [first] = readings
   if (!first) return undefined
-  const ratio = median(readings.map(({ value, length }) => value / length))
+  const ratio = withoutFileRounding(median(readings.map(({ value, length }) => value / length)), 3, 1e-3)
+  const agreeing = readings.filter(({ value, length }) => Math.abs(value / length / ratio - 1) < EXACT)
+  if (agreeing.length < AGREEING * readings.length) return undefined
   const unit = first.isBare ? unitOfNumbers(readings, ratio, drawing) : first.unit
   const finest = readings.reduce((most, { precision }) => Math.max(most, precision), 0)
   const precision = unit === 'fractional_ft_in' ? clamp(finest, LEAST_HALVINGS, MOST_HALVINGS) : Math.min(finest, 4)
@@ -118,4 +152,15 @@ export function assumedRuler({ unit, isMetric }: Drawing): Ruler {
     ? { unit: 'fractional_ft_in' as const, precision: LEAST_HALVINGS }
     : { unit: named, precision: 2 }
   return { unit: inMillimetres(1, named), format }
+}
+
+interface MeasuredDrawing extends Drawing {
+  readonly written: readonly PlacedLength[]
+  readonly ruler: Ruler
+}
+
+/** Details may be drawn larger than what is around them: lengths that are written there hold first. */
+export function rulerWithin(box: EdgeRect, drawing: MeasuredDrawing): Ruler {
+  const near = drawing.written.filter((length) => rectsOverlap(length.box, box))
+  return (near.length > 1 ? findRuler(near, drawing) : undefined) ?? drawing.ruler
 }

@@ -24,6 +24,7 @@ import {
   weightOf,
 } from './groups'
 import { findSeen } from './layout-sheets'
+import { rulerWithin } from './lengths'
 import { choosePaper, roundScale } from './papers'
 import type { DrawnPart } from './parts'
 import { POINTS_PER_MM } from './pen'
@@ -78,7 +79,7 @@ function findTextHeight(box: EdgeRect, { model, reaches }: SurveyedDrawing): num
 
 function findPaper(group: Group, drawing: SurveyedDrawing) {
   const { box } = group
-  const { ruler } = drawing
+  const ruler = rulerWithin(box, drawing)
   const lengths = [rectWidth(box), rectHeight(box), findTextHeight(box, drawing)]
   const [width = 0, height = 0, textHeight = 0] = lengths.map((length) => length * ruler.unit)
   const isMetric = !isImperialUnit(ruler.format.unit)
@@ -87,7 +88,8 @@ function findPaper(group: Group, drawing: SurveyedDrawing) {
 
 function plotGroup(group: Group, drawing: SurveyedDrawing): Sheet {
   const { box } = group
-  const { model, ruler } = drawing
+  const { model } = drawing
+  const ruler = rulerWithin(box, drawing)
   const paper = findPaper(group, drawing)
   const page = { width: paper.width * POINTS_PER_MM, height: paper.height * POINTS_PER_MM }
   const scale = (ruler.unit / paper.scale) * POINTS_PER_MM

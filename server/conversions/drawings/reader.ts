@@ -159,6 +159,16 @@ function readMultiLine({ vertices, flags, style }: acad.MLine): Shape[] {
   })
 }
 
+const LINEAR = [acad.DimensionAligned, acad.DimensionRadius, acad.DimensionDiameter]
+
+/** What is written beside the lines of a dimension */
+const readWritten = (dimension: acad.Dimension): WrittenLength[] =>
+  [...(dimension.block?.entities ?? [])].flatMap((text) => {
+    const isText = text instanceof acad.MText || text instanceof acad.TextEntity
+    const isLinear = LINEAR.some((kind) => dimension instanceof kind)
+    return isText && isLinear ? { text: text.value, length: dimension.measurement } : []
+  })
+
 function readEndless(entity: acad.XLine | acad.Ray): Shape {
   const isHalf = entity instanceof acad.Ray
   return { kind: 'endless', from: isHalf ? entity.startPoint : entity.firstPoint, direction: entity.direction, isHalf }
@@ -630,7 +640,7 @@ class DrawingReader {
     if (!dimension.block) dimension.updateBlock()
     // Copies share the block of the first one, which lies elsewhere.
     const { x, y } = dimension.insertionPoint
-    return this.insertOf(dimension.block, [translationMatrix(x, y)])
+    return this.insertOf(dimension.block, [translationMatrix(x, y)], { written: readWritten(dimension) })
   }
 
   private arrowOf(record: acad.BlockRecord | null | undefined): Block | undefined {
@@ -710,24 +720,10 @@ function readLayout(reader: DrawingReader, layout: acad.Layout, record: acad.Blo
     paper: paperOf(layout, unit),
     unit,
     isBlack: /^monochrome/i.test(layout.styleSheet),
-    written: readWritten(record),
     isAsMade: windows.length < 2 && isFirst && block.things.length === 0,
     hasPrinter: hasPrinter(layout.systemPrinterName),
   }
 }
-
-const LINEAR = [acad.DimensionAligned, acad.DimensionRadius, acad.DimensionDiameter]
-
-/** What is written beside the lines of dimensions */
-const readWritten = ({ entities }: acad.BlockRecord): WrittenLength[] =>
-  [...entities].flatMap((entity) => {
-    const dimension = LINEAR.some((kind) => entity instanceof kind) ? (entity as acad.Dimension) : undefined
-    return [...(dimension?.block?.entities ?? [])].flatMap((text) =>
-      text instanceof acad.MText || text instanceof acad.TextEntity
-        ? { text: text.value, length: dimension?.measurement ?? 0 }
-        : [],
-    )
-  })
 
 export function readDrawing(bytes: Uint8Array): Drawing {
   const settings = Object.assign(new acad.DwgReaderConfiguration(), {
@@ -755,9 +751,6 @@ export function readDrawing(bytes: Uint8Array): Drawing {
     pointSize: header?.pointDisplaySize ?? 0,
     unit: header?.insUnits ?? 0,
     isMetric: header?.measurementUnits !== 0,
-    written: [...(document.blockRecords ?? [])].flatMap((record) =>
-      record.layout && record !== modelSpace ? [] : readWritten(record),
-    ),
     undrawn: reader.undrawn,
     unread,
   }

@@ -105,6 +105,12 @@ export interface Hatching {
   readonly colors: readonly Color[]
 }
 
+/** A length that is written on the drawing, and what it spans */
+export interface WrittenLength {
+  readonly text: string
+  readonly length: number
+}
+
 export interface Insert {
   readonly kind: 'insert'
   readonly block: Block
@@ -114,6 +120,8 @@ export interface Insert {
   readonly outline?: Path | undefined
   /** Texts that belong to it, in the drawing's place */
   readonly texts: readonly Thing[]
+  /** Of a dimension */
+  readonly written?: readonly WrittenLength[]
 }
 
 export type Shape =
@@ -140,12 +148,6 @@ export interface Block {
   readonly things: readonly Thing[]
 }
 
-/** A length that is written on the drawing, and what it spans */
-export interface WrittenLength {
-  readonly text: string
-  readonly length: number
-}
-
 /** Through which a sheet shows the model */
 export interface Window {
   readonly look: Look
@@ -166,8 +168,6 @@ export interface Layout {
   /** How long a unit of the layout is on paper, in millimetres */
   readonly unit: number
   readonly isBlack: boolean
-  /** Beside what is drawn on the sheet itself */
-  readonly written: readonly WrittenLength[]
   /** It holds nothing but the window that programs open on each new sheet. */
   readonly isAsMade: boolean
   readonly hasPrinter: boolean
@@ -185,8 +185,6 @@ export interface Drawing {
   /** What the file says of its units: a number of its own, which is often wrong */
   readonly unit: number
   readonly isMetric: boolean
-  /** In the model and in blocks */
-  readonly written: readonly WrittenLength[]
   /** Kinds of things that have no lines, by their names in the file: solid bodies, and what special programs keep */
   readonly undrawn: ReadonlySet<string>
   /** Kinds of things that couldn't be read at all */

@@ -1,6 +1,6 @@
 import type { Matrix2D } from '@/core/geometry/matrices'
 import type { EdgeRect } from '@/core/geometry/rectangles'
-import type { Ruler } from './lengths'
+import type { PlacedLength, Ruler } from './lengths'
 import type { DrawnPart } from './parts'
 import type { Reaches } from './reach'
 import type { Drawing, Thing, Window } from './records'
@@ -9,6 +9,8 @@ import type { Drawing, Thing, Window } from './records'
 export interface SurveyedDrawing extends Drawing {
   readonly reaches: Reaches
   readonly parts: readonly DrawnPart[]
+  readonly written: readonly PlacedLength[]
+  /** Where nothing is written nearby */
   readonly ruler: Ruler
 }
 

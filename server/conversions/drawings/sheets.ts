@@ -1,5 +1,5 @@
 import { isUsed, plotLayout } from './layout-sheets'
-import { assumedRuler, findRuler } from './lengths'
+import { assumedRuler, findRuler, findWritten } from './lengths'
 import { plotModel } from './model-sheets'
 import { findParts } from './parts'
 import type { Reaches } from './reach'
@@ -13,11 +13,12 @@ import type { Sheet, SurveyedDrawing } from './sheet-records'
  * and at last what lies scattered beside all that.
  */
 export function findSheets(drawing: Drawing, reaches: Reaches): Sheet[] {
+  const { things } = drawing.model
+  const written = findWritten(things, reaches)
   const surveyed: SurveyedDrawing = {
     ...drawing,
-    reaches,
-    parts: findParts(drawing.model.things, reaches),
-    ruler: findRuler(drawing.written, drawing) ?? assumedRuler(drawing),
+    ...{ reaches, written, parts: findParts(things, reaches) },
+    ruler: findRuler(written, drawing) ?? assumedRuler(drawing),
   }
   const layouts = drawing.layouts.filter((layout) => isUsed(layout, surveyed))
   const plotted = [...layouts.map((layout) => plotLayout(layout, surveyed)), plotModel(layouts, surveyed)]
