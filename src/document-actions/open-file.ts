@@ -1,14 +1,16 @@
 import { useSyncExternalStore } from 'react'
 import { loadPart } from '@/core/async/load-part'
-import { findFileType, PDF_AND_IMAGE_MIME_LIST } from '@/core/files/file-types'
+import type { QuilloryError } from '@/core/errors'
+import { findFileType, getFileExtension, PDF_AND_IMAGE_MIME_LIST } from '@/core/files/file-types'
 import { Listeners } from '@/core/messaging/listeners'
 import { getHistory, pushLocation } from '@/core/navigation/browser-history'
-import { documentRoute } from '@/core/navigation/routes'
+import { documentRoute, pdfToolRoute } from '@/core/navigation/routes'
 import { getState } from '@/core/store/access'
 import { store } from '@/core/store/store'
 import { getDocumentPageIds } from '@/documents/store/pages-slice'
 import type { UploadOptions } from '@/sync/local-documents'
-import { forgetMessage, messageError } from '@/ui/toasts/toasts-slice'
+import { withActions } from '@/ui/toasts/toast-actions'
+import { forgetMessage, messageError, type ToastContent } from '@/ui/toasts/toasts-slice'
 
 /** The next message about a file that could not be opened takes the place of the last one. */
 const NOT_OPENED = 'document not opened'
@@ -48,7 +50,17 @@ function untilShown(documentId: string): Promise<boolean> {
 /** The file is not to blame when the code that reads it can't be fetched. */
 const unreachable = ({ name }: File) => `"${name}" could not be opened yet. Check your connection, then try again.`
 
-async function whyNot(file: File): Promise<string> {
+/** The server makes PDFs of these, and says why it could not. Its tool has more to tell, and tries once more. */
+function whyNoDrawing({ name }: File, failure: unknown): ToastContent {
+  const { reason } = ((failure as Partial<QuilloryError>).data ?? {}) as { readonly reason?: string }
+  if (reason) return `"${name}" could not be opened. ${reason}`
+  return withActions(`"${name}" is a drawing of a CAD program. Make a PDF of it first, then open that.`, {
+    'DWG to PDF': () => pushLocation(pdfToolRoute({ name: 'convert-dwg-to-pdf' })),
+  })
+}
+
+async function whyNot(file: File, failure: unknown): Promise<ToastContent> {
+  if (getFileExtension(file.name) === 'dwg') return whyNoDrawing(file, failure)
   const isOpenable = PDF_AND_IMAGE_MIME_LIST.includes(await findFileType(file).catch(() => ''))
   return isOpenable
     ? `"${file.name}" could not be read. Try again, or get it once more from where it came from.`
@@ -75,7 +87,7 @@ export async function openFile(file: File, { withoutNavigation, ...upload }: Ope
     return await untilShown(id)
   } catch (failure) {
     console.error('Opening a file failed', failure)
-    const reason = isFetched ? await whyNot(file) : unreachable(file)
+    const reason = isFetched ? await whyNot(file, failure) : unreachable(file)
     messageError(reason, { messageId: NOT_OPENED })
     return false
   } finally {

@@ -39,9 +39,34 @@ export function findSeen({ outline, view, frozen }: Window, parts: readonly Draw
 /** The window that programs open by themselves shows what happened to be on the screen. */
 export function isUsed(layout: Layout, { parts }: SurveyedDrawing): boolean {
   if (!(layout.paper.width > 0)) return false
-  if (!layout.isAsMade) return true
+  if (!layout.isAsMade)
+    return layout.block.things.length > 0 || layout.windows.some((window) => findSeen(window, parts).length > 0)
   const [window] = layout.windows
   return layout.hasPrinter && window !== undefined && findSeen(window, parts).length === parts.length
+}
+
+/** What stands on a layout itself, and what is seen through each of its windows */
+function findDrawn({ block, windows, paper }: Layout, { parts, reaches }: SurveyedDrawing): Part[] {
+  const seen = windows.flatMap((window): Part[] => {
+    const frame = reachOfPath(window.outline)
+    const isFramed = isShown(window.look.layer) && spread(frame) <= paper.width + paper.height
+    const boxes = isFramed ? [frame] : findSeen(window, parts).map(({ box }) => box)
+    return boxes.length > 0 ? [{ box: unionRectList(boxes), isFrame: false, isPlain: false, weight: boxes.length }] : []
+  })
+  return [...findParts(block.things, reaches), ...seen]
+}
+
+const INCH = 25.4
+/** So many times as large as the paper is nothing that is drawn for it. */
+const TOO_LARGE = 8
+
+/** Some programs write inches for sheets that are drawn in millimetres. */
+function settleUnit(layout: Layout, drawn: readonly Part[]): Layout {
+  const { paper, unit } = layout
+  const isTooLarge = spread(unionRectList(drawn.map(({ box }) => box))) > TOO_LARGE * (paper.width + paper.height)
+  if (unit !== INCH || !isTooLarge) return layout
+  const [left, bottom, width, height] = [paper.left, paper.bottom, paper.width, paper.height].map((n) => n * INCH)
+  return { ...layout, unit: 1, paper: { left, bottom, width, height } as Layout['paper'] }
 }
 
 function measure(layout: Layout, toPage: Matrix2D, page: EdgeRect, drawing: SurveyedDrawing): ScaledArea[] {
@@ -60,21 +85,19 @@ function measure(layout: Layout, toPage: Matrix2D, page: EdgeRect, drawing: Surv
 
 /** In millimetres: what reaches so little beyond the paper is cut there, as by its plotter. */
 const OVERHANG = 4
+/** In millimetres, around what stands beside the paper */
+const MARGIN = 10
 /** In parts of their size: what lies closer together on a sheet touches. */
 const TOUCHING = 0.001
 /** Scraps beside a sheet are so many times smaller. */
 const SCRAP = 4
 
-export function plotLayout(layout: Layout, drawing: SurveyedDrawing): Plotted {
+export function plotLayout(given: Layout, drawing: SurveyedDrawing): Plotted {
+  const drawn = findDrawn(given, drawing)
+  const layout = settleUnit(given, drawn)
   const { paper, unit, block, windows, isBlack } = layout
   const paperBox = makeRect(paper.left, paper.bottom, paper.left + paper.width, paper.bottom + paper.height)
   const sheet: Part = { box: paperBox, isFrame: false, isPlain: true, weight: 0 }
-  const toParts = (window: Window): Part[] => {
-    const isFramed = isShown(window.look.layer)
-    const seen = isFramed ? [reachOfPath(window.outline)] : findSeen(window, drawing.parts).map(({ box }) => box)
-    return seen.length > 0 ? [{ box: unionRectList(seen), isFrame: false, isPlain: false, weight: seen.length }] : []
-  }
-  const drawn: Part[] = [...findParts(block.things, drawing.reaches), ...windows.flatMap(toParts)]
   const groups = gather([sheet, ...drawn], TOUCHING).flatMap(splitByFrames)
   const scale = unit * POINTS_PER_MM
   const [inner, outer] = [-OVERHANG, OVERHANG].map((by) => inflateRect(paperBox, by / unit)) as [EdgeRect, EdgeRect]
@@ -87,7 +110,11 @@ export function plotLayout(layout: Layout, drawing: SurveyedDrawing): Plotted {
   }
   const pages = inReadingOrder(groups.filter((group) => !isScrap(group))).map(({ box }) => {
     const isOnPaper = rectsOverlap(box, inner)
-    const whole = !isOnPaper ? box : rectContainsRect(outer, box) ? paperBox : unionRects(paperBox, box)
+    const whole = !isOnPaper
+      ? inflateRect(box, MARGIN / unit)
+      : rectContainsRect(outer, box)
+        ? paperBox
+        : unionRects(paperBox, box)
     const part = place(whole)
     return { width: part.region.right, height: part.region.bottom, parts: [part] }
   })

@@ -323,16 +323,20 @@ export class Painter {
     this.drawAll(thing.texts, matrix, around)
   }
 
+  /** A frame with its name, as large as it is, where that is known */
   private drawMissing({ path, name }: ThingOf<'missing'>, matrix: Matrix2D): void {
-    const frame = transformRect(reachOfPath(path), matrix)
-    const stroke = { color: MISSING_COLOR, opacity: 1, width: 0.5, dashes: [] }
-    this.pen.stroke(path.length > 2 ? path : [], matrix, stroke)
+    const place = transformRect(reachOfPath(path), matrix)
+    const isPoint = path.length < 3
     const runs = this.letters.runs(name, MISSING_FONT)
     const natural = runs.reduce((sum, { width }) => sum + width, 0)
-    const room = rectWidth(frame) - 2 * NAME_MARGIN
-    const size = path.length > 2 ? Math.min(LARGEST_NAME, room / natural, rectHeight(frame) / 2) : LARGEST_NAME
+    const room = (rectWidth(place) - 2 * NAME_MARGIN) / natural
+    const size = isPoint ? LARGEST_NAME : Math.min(LARGEST_NAME, room, rectHeight(place) / 2)
+    const { x, y } = rectCenter(place)
+    const [width, height] = [natural * size + 2 * NAME_MARGIN, size + 2 * NAME_MARGIN]
+    const frame = isPoint ? rectToPath(makeRect(x - width / 2, y - height / 2, x + width / 2, y + height / 2)) : path
+    const stroke = { color: MISSING_COLOR, opacity: 1, width: 0.5, dashes: [] }
+    this.pen.stroke(frame, isPoint ? IDENTITY_MATRIX : matrix, stroke)
     if (!(size > 0)) return
-    const { x, y } = rectCenter(frame)
     let pen = x - (natural * size) / 2
     for (const run of runs) {
       this.pen.write(run, [size, 0, 0, size, pen, y - size / 3], MISSING_COLOR)

@@ -61,7 +61,10 @@ export function findParts(things: readonly Thing[], reaches: Reaches): DrawnPart
       if (!isSomething(reach) || parts.length > MOST_PARTS) continue
       const box = transformRect(reach, matrix)
       const isWhole =
-        thing.kind !== 'insert' || thing.outline || (list.length > MANY && spread(box) < spread(whole) / SMALL)
+        thing.kind !== 'insert' ||
+        thing.outline ||
+        thing.written ||
+        (list.length > MANY && spread(box) < spread(whole) / SMALL)
       if (isWhole)
         parts.push({
           ...{ box, layer: thing.layer, weight: weigh(thing) },

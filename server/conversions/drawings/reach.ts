@@ -41,6 +41,9 @@ export function reachOfPath(path: Path): EdgeRect {
 
 export const isShown = ({ isFrozen, isPlotted }: Layer): boolean => isPlotted && !isFrozen
 
+/** Of letters such as "g", in parts of the height of capital ones */
+const DESCENT = 0.3
+
 const isUpright = ([a, b, c, d]: Matrix2D) => (b === 0 && c === 0) || (a === 0 && d === 0)
 
 export class Reaches {
@@ -99,7 +102,7 @@ export class Reaches {
       case 'line':
       case 'paragraphs': {
         const { left, bottom, right, top } = this.layOut(thing)
-        return transformRect(makeRect(left, bottom, right, top), thing.place)
+        return transformRect(makeRect(left, bottom - DESCENT * thing.height, right, top), thing.place)
       }
       case 'hatching':
         return transformRect(boundsOfPoints(thing.rings.flatMap((ring) => rectCorners(reachOfPath(ring)))), thing.place)

@@ -302,11 +302,11 @@ const readAttribute = (attribute: acad.AttributeEntity): Shape[] => {
   return [attribute.mText ? readParagraphs(attribute.mText) : readLine(attribute)]
 }
 
-/** Inserts bring texts of their own for those that aren't the same everywhere. Outside of blocks, their names are seen. */
-const readDefinition = (definition: acad.AttributeDefinition, isSheet: boolean): Shape[] =>
-  isHidden(definition) || !(isSheet || isConstant(definition))
-    ? []
-    : [readLine(definition, isSheet ? definition.tag : definition.value)]
+/** Inserts bring texts of their own for those that aren't the same everywhere. Outside of blocks, all their names are seen. */
+function readDefinition(definition: acad.AttributeDefinition, isSheet: boolean): Shape[] {
+  if (isSheet) return [readLine(definition, definition.tag)]
+  return isConstant(definition) && !isHidden(definition) ? [readLine(definition, definition.value)] : []
+}
 
 /** The parts of a tolerance stand in boxes of their own, with signs of a font that few have. */
 function readTolerance({ insertionPoint, direction, normal, style, text }: acad.Tolerance): Paragraphs {
