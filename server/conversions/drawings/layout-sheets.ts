@@ -19,13 +19,14 @@ import {
   unionRectList,
   unionRects,
 } from '@/core/geometry/rectangles'
+import { measureArea } from './details'
 import { type Group, gather, inReadingOrder, isOfUse, type Part, splitByFrames, spread } from './groups'
-import { findRuler, findWritten, rulerWithin } from './lengths'
+import { findRuler, findWritten } from './lengths'
 import { type DrawnPart, findParts } from './parts'
 import { POINTS_PER_MM } from './pen'
 import { isShown, reachOfPath } from './reach'
 import type { Layout, Window } from './records'
-import type { Plotted, ScaledArea, SheetPart, SurveyedDrawing } from './sheet-records'
+import type { FoundParts, Plotted, ScaledArea, SheetPart, SurveyedDrawing } from './sheet-records'
 
 /** What of the model is seen through a window, and where on its layout */
 export function findSeen({ outline, view, frozen }: Window, parts: readonly DrawnPart[]) {
@@ -37,7 +38,7 @@ export function findSeen({ outline, view, frozen }: Window, parts: readonly Draw
 }
 
 /** The window that programs open by themselves shows what happened to be on the screen. */
-export function isUsed(layout: Layout, { parts }: SurveyedDrawing): boolean {
+export function isUsed(layout: Layout, { parts }: FoundParts): boolean {
   if (!(layout.paper.width > 0)) return false
   if (!layout.isAsMade)
     return layout.block.things.length > 0 || layout.windows.some((window) => findSeen(window, parts).length > 0)
@@ -46,7 +47,7 @@ export function isUsed(layout: Layout, { parts }: SurveyedDrawing): boolean {
 }
 
 /** What stands on a layout itself, and what is seen through each of its windows */
-function findDrawn({ block, windows, paper }: Layout, { parts, reaches }: SurveyedDrawing): Part[] {
+function findDrawn({ block, windows, paper }: Layout, { parts, reaches }: FoundParts): Part[] {
   const seen = windows.flatMap((window): Part[] => {
     const frame = reachOfPath(window.outline)
     const isFramed = isShown(window.look.layer) && spread(frame) <= paper.width + paper.height
@@ -61,10 +62,11 @@ const INCH = 25.4
 const TOO_LARGE = 8
 
 /** Some programs write inches for sheets that are drawn in millimetres. */
-function settleUnit(layout: Layout, drawn: readonly Part[]): Layout {
+export function settleUnit(layout: Layout, found: FoundParts): Layout {
   const { paper, unit } = layout
-  const isTooLarge = spread(unionRectList(drawn.map(({ box }) => box))) > TOO_LARGE * (paper.width + paper.height)
-  if (unit !== INCH || !isTooLarge) return layout
+  if (unit !== INCH) return layout
+  const whole = unionRectList(findDrawn(layout, found).map(({ box }) => box))
+  if (!(spread(whole) > TOO_LARGE * (paper.width + paper.height))) return layout
   const [left, bottom, width, height] = [paper.left, paper.bottom, paper.width, paper.height].map((n) => n * INCH)
   return { ...layout, unit: 1, paper: { left, bottom, width, height } as Layout['paper'] }
 }
@@ -78,8 +80,8 @@ function measure(layout: Layout, toPage: Matrix2D, page: EdgeRect, drawing: Surv
   return layout.windows.flatMap(({ outline, view }) => {
     const frame = reachOfPath(outline)
     const box = intersectRects(transformRect(frame, toPage), page)
-    const ruler = rulerWithin(transformRect(frame, invertMatrix(view)), drawing)
-    return box ? { box, ruler, scale: matrixScale(view) * scale } : []
+    const seen = transformRect(frame, invertMatrix(view))
+    return box ? measureArea(seen, composeMatrices(view, toPage), box, drawing) : []
   })
 }
 
@@ -92,9 +94,8 @@ const TOUCHING = 0.001
 /** Scraps beside a sheet are so many times smaller. */
 const SCRAP = 4
 
-export function plotLayout(given: Layout, drawing: SurveyedDrawing): Plotted {
-  const drawn = findDrawn(given, drawing)
-  const layout = settleUnit(given, drawn)
+export function plotLayout(layout: Layout, drawing: SurveyedDrawing): Plotted {
+  const drawn = findDrawn(layout, drawing)
   const { paper, unit, block, windows, isBlack } = layout
   const paperBox = makeRect(paper.left, paper.bottom, paper.left + paper.width, paper.bottom + paper.height)
   const sheet: Part = { box: paperBox, isFrame: false, isPlain: true, weight: 0 }

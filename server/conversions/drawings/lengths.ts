@@ -13,8 +13,9 @@ import { composeMatrices, IDENTITY_MATRIX, type Matrix2D, matrixScale } from '@/
 import { type EdgeRect, rectsOverlap, transformRect } from '@/core/geometry/rectangles'
 import { groupedBy } from '@/core/values/lists'
 import { clamp, readNumber } from '@/core/values/numbers'
+import { METRIC_SCALES } from './papers'
 import type { Reaches } from './reach'
-import type { Drawing, Thing, WrittenLength } from './records'
+import type { Drawing, Layout, Thing, WrittenLength } from './records'
 import { readPlainLine } from './text-codes'
 
 const MM_PER_POINT = pspToUnit(1, 'mm')
@@ -58,7 +59,18 @@ function readLength({ text, length }: WrittenLength): Reading | undefined {
   return { value, length, precision, unit: (unit?.toLowerCase() ?? 'mm') as UnitId, isBare: !unit, isRound }
 }
 
-function median(values: readonly number[]): number {
+/** In millimetres, and how finely it is written. What bare numbers count is known from those around them. */
+export function readMillimetres(written: WrittenLength, { format }: Ruler) {
+  const reading = readLength(written)
+  if (!reading || (reading.isBare && format.unit === 'fractional_ft_in')) return undefined
+  const { precision } = reading
+  const unit = reading.isBare ? format.unit : reading.unit
+  const step =
+    unit === 'fractional_ft_in' ? inMillimetres(2 ** -precision, 'in') : inMillimetres(10 ** -precision, unit)
+  return { value: inMillimetres(reading.value, unit), step }
+}
+
+export function median(values: readonly number[]): number {
   const sorted = values.toSorted((a, b) => a - b)
   return sorted[Math.floor(sorted.length / 2)] ?? 0
 }
@@ -90,9 +102,10 @@ function unitOfNumbers(readings: readonly Reading[], ratio: number, { unit, isMe
   const typical = median(readings.map(({ value }) => value))
   const precision = median(readings.map((reading) => reading.precision))
   if (named === 'in' || named === 'ft') return isMetric || typical > MOST_INCHES ? 'mm' : named
+  const isOfMetres = isMetric || !['in', 'ft', 'yd'].includes(drawn)
   // Plans in metres have two decimals, and parts of machines have holes.
   const isPlan = precision >= 2 && typical < MOST_METRES && !readings.some(({ isRound }) => isRound)
-  if (named !== 'm') return isPlan && isMetric ? 'm' : (named ?? 'mm')
+  if (named !== 'm') return isPlan && isOfMetres ? 'm' : (named ?? 'mm')
   return precision === 0 && typical > MOST_METRES ? 'mm' : 'm'
 }
 
@@ -135,7 +148,10 @@ export function findRuler(written: readonly WrittenLength[], drawing: Drawing): 
   const readings = groups.reduce((most, group) => (group.length > most.length ? group : most), [])
   const [first] = readings
   if (!first) return undefined
-  const ratio = withoutFileRounding(median(readings.map(({ value, length }) => value / length)), 3, 1e-3)
+  // Of inches, which a foot has twelve of: a twelfth has no end.
+  const parts = first.unit === 'fractional_ft_in' ? 12 : 1
+  const ratio =
+    withoutFileRounding(median(readings.map(({ value, length }) => (value * parts) / length)), 3, 1e-3) / parts
   const agreeing = readings.filter(({ value, length }) => Math.abs(value / length / ratio - 1) < EXACT)
   if (agreeing.length < AGREEING * readings.length) return undefined
   const unit = first.isBare ? unitOfNumbers(readings, ratio, drawing) : first.unit
@@ -144,9 +160,15 @@ export function findRuler(written: readonly WrittenLength[], drawing: Drawing): 
   return { unit: inMillimetres(ratio, unit), format: { unit, precision } }
 }
 
-/** Where nothing is written: as the file says it */
-export function assumedRuler({ unit, isMetric }: Drawing): Ruler {
+/** The sheets of a drawing in inches show it in other scales. */
+const isMetricView = (scale: number) => METRIC_SCALES.some((usual) => usual > 1 && Math.abs(scale / usual - 1) < 0.003)
+
+/** Where nothing is written: as the file says it, unless it is what somebody else's empty drawing was in */
+export function assumedRuler({ unit, isMetric }: Drawing, layouts: readonly Layout[]): Ruler {
+  const scales = layouts.flatMap((layout) => layout.windows.map(({ view }) => 1 / matrixScale(view) / layout.unit))
   const named = FILE_UNITS[unit] ?? (isMetric ? 'mm' : 'in')
+  const isInMillimetres = named === 'in' && scales.filter(isMetricView).length > scales.length / 2
+  if (isInMillimetres) return { unit: 1, format: { unit: 'mm', precision: 2 } }
   const isAmerican = named === 'in' || named === 'ft'
   const format = isAmerican
     ? { unit: 'fractional_ft_in' as const, precision: LEAST_HALVINGS }

@@ -12,6 +12,7 @@ import {
   rectWidth,
   transformRect,
 } from '@/core/geometry/rectangles'
+import { measureArea } from './details'
 import {
   type Group,
   gather,
@@ -99,7 +100,7 @@ function plotGroup(group: Group, drawing: SurveyedDrawing): Sheet {
     translationMatrix(page.width / 2, page.height / 2),
   )
   const region = inflateRect(transformRect(box, toPage), EDGE)
-  const areas = [{ box: makeRect(0, 0, page.width, page.height), ruler, scale }]
+  const areas = measureArea(box, toPage, makeRect(0, 0, page.width, page.height), drawing)
   return { ...page, parts: [{ things: model.things, windows: [], toPage, region, isBlack: false, areas }] }
 }
 

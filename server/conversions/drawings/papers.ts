@@ -83,7 +83,7 @@ const AMERICAN_PAPERS = [
 ] as const
 
 /** So many millimetres in the world are one on paper. */
-const METRIC_SCALES = [1, 2, 5, 10, 20, 25, 50, 100, 200, 250, 500, 1000]
+export const METRIC_SCALES = [1, 2, 5, 10, 20, 25, 50, 100, 200, 250, 500, 1000]
 /** From full size over 1″ = 1′ to 1″ = 100′ */
 const AMERICAN_SCALES = [1, 2, 4, 8, 12, 16, 24, 32, 48, 64, 96, 128, 192, 240, 360, 384, 480, 600, 720, 1200]
 

@@ -15,9 +15,15 @@ import type { Drawing } from './records'
 import type { ScaledArea, Sheet } from './sheet-records'
 import { findSheets } from './sheets'
 
+/** So many times smaller than it is, nothing can be seen, let alone measured. */
+const MOST_TIMES = 1e6
+
+const factorOf = ({ ruler, scale }: ScaledArea) => (ruler.unit * POINTS_PER_MM) / scale
+
 /** By which lengths are measured on the page, as other CAD programs write it */
-function toViewport({ box, ruler, scale }: ScaledArea): PdfInput {
-  const factor = (ruler.unit * POINTS_PER_MM) / scale
+function toViewport(area: ScaledArea): PdfInput {
+  const { box, ruler } = area
+  const factor = factorOf(area)
   const title = `1:${roundToDigits(factor, 4)}`
   const { left, top, right, bottom } = box
   return {
@@ -52,8 +58,8 @@ export async function plotDrawing(drawing: Drawing, fonts: readonly string[]): P
       const pen = new Pen(names)
       const page = document.addPage(document.pageCount, sheet)
       page.content = new TextEncoder().encode(drawSheet(sheet, pen, new Painter(pen, drawing, reaches, letters)))
-      const areas = sheet.parts.flatMap((part) => part.areas.map(toViewport))
-      if (areas.length > 0) page.dictionary.set('VP', areas)
+      const areas = sheet.parts.flatMap((part) => part.areas).filter((area) => factorOf(area) < MOST_TIMES)
+      if (areas.length > 0) page.dictionary.set('VP', areas.map(toViewport))
       return page
     })
     const resources: PdfInput = document.objects.add({

@@ -5,10 +5,14 @@ import type { DrawnPart } from './parts'
 import type { Reaches } from './reach'
 import type { Drawing, Thing, Window } from './records'
 
-/** A drawing, and what is found out about its model once for all sheets */
-export interface SurveyedDrawing extends Drawing {
+/** How far things reach, and those of the model */
+export interface FoundParts {
   readonly reaches: Reaches
   readonly parts: readonly DrawnPart[]
+}
+
+/** A drawing, and what is found out about its model once for all sheets */
+export interface SurveyedDrawing extends Drawing, FoundParts {
   readonly written: readonly PlacedLength[]
   /** Where nothing is written nearby */
   readonly ruler: Ruler

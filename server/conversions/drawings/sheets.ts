@@ -1,4 +1,4 @@
-import { isUsed, plotLayout } from './layout-sheets'
+import { isUsed, plotLayout, settleUnit } from './layout-sheets'
 import { assumedRuler, findRuler, findWritten } from './lengths'
 import { plotModel } from './model-sheets'
 import { findParts } from './parts'
@@ -15,12 +15,10 @@ import type { Sheet, SurveyedDrawing } from './sheet-records'
 export function findSheets(drawing: Drawing, reaches: Reaches): Sheet[] {
   const { things } = drawing.model
   const written = findWritten(things, reaches)
-  const surveyed: SurveyedDrawing = {
-    ...drawing,
-    ...{ reaches, written, parts: findParts(things, reaches) },
-    ruler: findRuler(written, drawing) ?? assumedRuler(drawing),
-  }
-  const layouts = drawing.layouts.filter((layout) => isUsed(layout, surveyed))
+  const found = { reaches, parts: findParts(things, reaches) }
+  const layouts = drawing.layouts.filter((layout) => isUsed(layout, found)).map((layout) => settleUnit(layout, found))
+  const ruler = findRuler(written, drawing) ?? assumedRuler(drawing, layouts)
+  const surveyed: SurveyedDrawing = { ...drawing, ...found, written, ruler }
   const plotted = [...layouts.map((layout) => plotLayout(layout, surveyed)), plotModel(layouts, surveyed)]
   const sheets = [...plotted.flatMap(({ pages }) => pages), ...packScraps(plotted.flatMap(({ scraps }) => scraps))]
   refuseBlank(drawing, surveyed.parts, sheets.length)
