@@ -2,11 +2,12 @@
 
 import { IDENTITY_MATRIX } from '@/core/geometry/matrices'
 import { rectToPath } from '@/core/geometry/path-commands'
-import { inflateRect, makeRect, rectContainsRect } from '@/core/geometry/rectangles'
+import { inflateRect, makeRect, rectArea, rectContainsRect } from '@/core/geometry/rectangles'
 import { roundTo, roundToDigits } from '@/core/values/numbers'
 import { EngineDocument } from '@/engine/document'
 import { name, type PdfInput } from '@/engine/objects/values'
 import { rulerDictionary } from '@/pdf-worker/annotations/measure-dictionaries'
+
 import { Letters } from './letters'
 import { Painter } from './painter'
 import { PageNames, Pen, POINTS_PER_MM } from './pen'
@@ -58,7 +59,11 @@ export async function plotDrawing(drawing: Drawing, fonts: readonly string[]): P
       const pen = new Pen(names)
       const page = document.addPage(document.pageCount, sheet)
       page.content = new TextEncoder().encode(drawSheet(sheet, pen, new Painter(pen, drawing, reaches, letters)))
-      const areas = sheet.parts.flatMap((part) => part.areas).filter((area) => factorOf(area) < MOST_TIMES)
+      // Where some overlap, the last one holds.
+      const areas = sheet.parts
+        .flatMap((part) => part.areas)
+        .filter((area) => factorOf(area) < MOST_TIMES)
+        .toSorted((a, b) => rectArea(b.box) - rectArea(a.box))
       if (areas.length > 0) page.dictionary.set('VP', areas.map(toViewport))
       return page
     })
