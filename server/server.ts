@@ -159,6 +159,7 @@ export async function startServer(settings: Settings, databaseUrl: string): Prom
   await moveAvatars(db, settings)
   await forgetMails(db, settings)
   const signingKey = makeSigningKey(settings)
+  const drawingSettings = { ...settings, fallbackFonts: settings.drawingFonts }
   const startReading = () => startJobProcess(settings, settings.readingProgram)
   // Conversions take long, and nobody's upload waits for them.
   const uploads = createPdfReader(startReading, { share: 1, patience: 15_000 })
@@ -175,7 +176,7 @@ export async function startServer(settings: Settings, databaseUrl: string): Prom
     ),
     converter: await createConverter(
       createPdfReader(startReading, { patience: 60_000 }),
-      createPlotter(() => startJobProcess(settings, settings.drawingProgram)),
+      createPlotter(() => startJobProcess(drawingSettings, settings.drawingProgram)),
     ),
     writeMarkups: createMarkupWriter(db, modifiedNews),
   }

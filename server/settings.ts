@@ -40,6 +40,8 @@ export interface Settings {
   readonly engineFile: string
   /** For texts whose own font is missing in the file */
   readonly fallbackFonts: readonly string[]
+  /** For all that people write on drawings */
+  readonly drawingFonts: readonly string[]
   /** The application's typeface, for the server's own pages */
   readonly fontFile: string
   readonly clientId: string
@@ -92,6 +94,7 @@ export function readSettings(given: NodeJS.ProcessEnv): Settings {
   const dataFolder = resolve(environment.DATA_FOLDER ?? 'data')
   const master = openFolder(dataFolder, environment.SECRET_KEY)
   const mailFrom = environment.MAIL_FROM ?? 'Quillory PDF <no-reply@localhost>'
+  const fallbackFonts = Object.keys(FALLBACK_FONT_FILES).map((path) => resolve(path.replace(/^.*(?=node_modules)/, '')))
   return {
     port,
     host: environment.HOST ?? 'localhost',
@@ -111,7 +114,8 @@ export function readSettings(given: NodeJS.ProcessEnv): Settings {
     drawingProgram: resolve('build/server/drawing-worker.js'),
     fontFile: resolve('src/ui/style/fonts/inter.woff2'),
     engineFile: resolve('src/engine/interruptible-pdfium.wasm'),
-    fallbackFonts: Object.keys(FALLBACK_FONT_FILES).map((path) => resolve(path.replace(/^.*(?=node_modules)/, ''))),
+    fallbackFonts,
+    drawingFonts: [...fallbackFonts, resolve('node_modules/@embedpdf/fonts-arabic/fonts/NotoNaskhArabic-Regular.ttf')],
     clientId: environment.CLIENT_ID ?? CLIENT_ID,
     fileLoaderOrigins: sitesOf(environment.FILE_LOADER_ORIGINS).join(' '),
     integrationService: environment.INTEGRATION_SERVICE ?? '',

@@ -13,6 +13,7 @@ import { readTextLines } from '@/pdf-worker/text-lines'
 import { OutOfMemory, TookTooLong } from '../files/worker-pool'
 import { startTestServer } from '../testing/test-server'
 import { createConverter } from './converter'
+import { rectangle, SampleDrawing, text } from './drawings/sample-drawing'
 import { toOfficeDocument } from './office-document'
 import { createPdfReader, type PdfReader } from './pdf-reader'
 import { foundPrograms, withFolder } from './programs'
@@ -519,7 +520,8 @@ it('says why a file is refused', async () => {
     ['pdf', 'txt', LOCKED, /422.*passwordRequired/],
     ['pdf', 'txt', '%PDF-1.7 and nothing more', /422.*invalidPDF/],
     ['pdf', 'txt', samplePdf([{ content: '0 0 100 100 re f' }]), /422.*only pictures/],
-    ['dwg', 'pdf', 'AC1032', /400.*Unsupported/],
+    ['dwg', 'pdf', 'AC1032 and nothing more', /422.*drawing is damaged/],
+    ['dwg', 'pdf', samplePdf([{}]), /422.*no DWG drawing/],
     ['pdf', 'txt', new Uint8Array(100 * 2 ** 20 + 1), /400.*"Invalid"/],
   ]
   for (const [from, to, content, reason] of cases) await expect(convert(from, to, content)).rejects.toThrow(reason)
@@ -529,5 +531,11 @@ it('says why a file is refused', async () => {
     status: 422,
     body: { type: 'passwordRequired' },
   })
-  expect(server.environment.missingConversions).toHaveProperty('dwg-to-pdf')
+})
+
+it('makes a PDF of a drawing, with or without an office program', async () => {
+  expect(server.environment.missingConversions).not.toHaveProperty('dwg-to-pdf')
+  const drawing = new SampleDrawing().add([rectangle(0, 0, 297, 210), text('Parterre', [20, 20])])
+  const pdf = await convert('dwg', 'pdf', drawing.toBytes() as BlobPart)
+  expect(await readPages(pdf)).toEqual([{ size: [842, 595], text: 'Parterre' }])
 })

@@ -7,6 +7,7 @@ import { Font, Glyph, Path, parse } from 'opentype.js'
 import { embedFont } from '@/engine/objects/fonts'
 import type { ObjectStore } from '@/engine/objects/object-store'
 import type { PdfDictionary } from '@/engine/objects/values'
+import { joinArabic } from './arabic'
 import type { TextFont } from './records'
 
 const RIGHT_TO_LEFT = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/
@@ -15,6 +16,14 @@ const bidi = createBidi()
 /** As the letters lie on the paper, from left to right */
 const inDrawnOrder = (text: string): string =>
   RIGHT_TO_LEFT.test(text) ? bidi.getReorderedString(text, bidi.getEmbeddingLevels(text)) : text
+
+/** Whether a line begins on its right, as most of its words are written */
+export function isRightToLeft(runs: readonly LetterRun[]): boolean {
+  const letters = runs.map(({ text }) => text).join('')
+  return (
+    [...letters].filter((letter) => RIGHT_TO_LEFT.test(letter)).length > (letters.match(/\p{L}/gu)?.length ?? 0) / 2
+  )
+}
 
 /** Letters of one face, as they lie on the paper */
 export interface LetterRun {
@@ -108,7 +117,7 @@ const CAPITALS = { sans: 0.716, serif: 0.662, mono: 0.571 } as const
 const FURTHER: readonly (readonly [RegExp, readonly string[]])[] = [
   [/[\u3040-\u30ff]/, ['JP', 'Hans', 'KR', 'Hebrew']],
   [/[\uac00-\ud7af]/, ['KR', 'Hans', 'JP', 'Hebrew']],
-  [/(?:)/, ['Hebrew', 'Hans', 'JP', 'KR']],
+  [/(?:)/, ['Hebrew', 'Arabic', 'Hans', 'JP', 'KR']],
 ]
 
 export class Letters {
@@ -139,7 +148,7 @@ export class Letters {
   runs(text: string, font: TextFont): LetterRun[] {
     const main = this.mainFace(font)
     const runs: { face: Face; text: string; width: number }[] = []
-    for (const letter of inDrawnOrder(text.normalize())) {
+    for (const letter of inDrawnOrder(joinArabic(text.normalize()))) {
       const face = main.has(letter) ? main : this.findFurther(text, letter, main)
       let run = runs.at(-1)
       if (run?.face !== face) {
@@ -155,7 +164,7 @@ export class Letters {
   private findFurther(text: string, letter: string, main: Face): Face {
     const names = FURTHER.find(([language]) => language.test(text))?.[1] ?? []
     for (const name of names) {
-      const face = this.faceOf(new RegExp(`^NotoSans${name}-`))
+      const face = this.faceOf(new RegExp(`^Noto\\w+${name}-`))
       if (face?.has(letter)) return face
     }
     return main

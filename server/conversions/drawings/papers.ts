@@ -129,12 +129,13 @@ export function choosePaper({ width, height, hasFrame, textHeight }: ModelPart, 
     const least = Math.max(long / (paperLong - margin), short / (paperShort - margin))
     const whole = Math.round(least)
     // A sheet that was drawn four times as large is made four times smaller.
-    const isWhole = hasFrame && whole > 1 && Math.abs(least / whole - 1) < 0.01
+    const isWhole = hasFrame && whole > 1 && whole < 10 && Math.abs(least / whole - 1) < 0.01
     const round = roundScale(hasFrame ? least / TOO_LARGE : least, isMetric)
     const scale = isWhole ? Math.max(least, whole) : Math.max(least, round)
-    return { paperLong, paperShort, scale }
+    return { paperLong, paperShort, scale, isFilled: scale / least < TOO_LARGE }
   })
-  const paper = papers.find(({ scale }) => textHeight / scale >= READABLE || textHeight === 0) ?? papers.at(-1)
+  const readable = papers.filter(({ scale }) => textHeight / scale >= READABLE || textHeight === 0)
+  const paper = (hasFrame && readable.find(({ isFilled }) => isFilled)) || readable[0] || papers.at(-1)
   const { paperLong = 0, paperShort = 0, scale = 1 } = paper ?? {}
   const isHandy = paperLong < 450 && (textHeight === 0 || textHeight / scale >= READABLE)
   return {

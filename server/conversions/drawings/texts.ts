@@ -2,7 +2,7 @@
 // ours are stretched to the same size, so that lines break where they did and nothing runs into its neighbour.
 
 import { clamp } from '@/core/values/numbers'
-import { findBearings, type LetterRun, type Letters } from './letters'
+import { findBearings, isRightToLeft, type LetterRun, type Letters } from './letters'
 import type { Color, Paragraphs, TextLine } from './records'
 import {
   isUnderlined,
@@ -79,6 +79,28 @@ function collect(
     x += advance * start.stretch
   }
 }
+
+/** Words that follow each other become one text, which programs find and copy as a line. */
+function joinLetters(letters: readonly PlacedLetters[]): PlacedLetters[] {
+  const joined: PlacedLetters[] = []
+  for (const own of letters) {
+    const last = joined.at(-1)
+    const end = last && last.x + last.run.width * last.size * last.stretch
+    const isNext =
+      end !== undefined &&
+      Math.abs(end - own.x) < 0.01 * own.size &&
+      last?.run.face === own.run.face &&
+      LOOKS.every((key) => last[key] === own[key])
+    if (!isNext) joined.push(own)
+    else {
+      const run = { ...own.run, text: last.run.text + own.run.text, width: last.run.width + own.run.width }
+      joined[joined.length - 1] = { ...last, run }
+    }
+  }
+  return joined
+}
+
+const LOOKS = ['y', 'size', 'stretch', 'slant', 'color'] as const
 
 function sidesOf(letters: readonly PlacedLetters[]) {
   let [left, right] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY]
@@ -243,6 +265,16 @@ const toWords = (paragraph: Paragraph, text: Paragraphs, letters: Letters): Word
   ),
 })
 
+/** Hebrew and Arabic lines begin on the right. Numbers among them keep the blank that follows on that side. */
+function inReadingDirection({ places, width }: Line, stretch: number): Line['places'] {
+  if (!isRightToLeft(places.flatMap(({ piece }) => piece.runs))) return places
+  const turned = places.map(({ piece, x }) => {
+    const blank = isRightToLeft(piece.runs) ? 0 : (piece.blank ?? 0)
+    return { piece, x: width - x - (piece.advance - blank) * stretch }
+  })
+  return turned.reverse()
+}
+
 export function layOutParagraphs(text: Paragraphs, letters: Letters): LaidText {
   const { height, width, font, slant, anchor, spacing, breadth, columns } = text
   const paragraphs = readParagraphs(text.text, { height, width, font, slant }).map((one) => toWords(one, text, letters))
@@ -266,7 +298,9 @@ export function layOutParagraphs(text: Paragraphs, letters: Letters): LaidText {
   for (const { line, column: own, y: baseline } of placed) {
     const free = line.align === undefined || columns ? anchor.x : line.align
     const start = columns ? own * (breadth + gap) - whole * anchor.x : free * (frame - line.width) - frame * anchor.x
-    for (const { piece, x } of line.places) collect([piece], { x: start + x, y: top + baseline, stretch }, out)
+    const places = inReadingDirection(line, stretch)
+    for (const { piece, x } of places) collect([piece], { x: start + x, y: top + baseline, stretch }, out)
   }
-  return { ...out, ...sidesOf(out.letters), bottom: top + lowest, top }
+  const placedLetters = joinLetters(out.letters)
+  return { letters: placedLetters, rules: out.rules, ...sidesOf(placedLetters), bottom: top + lowest, top }
 }

@@ -1,0 +1,163 @@
+import { beforeAll, expect, it } from 'vitest'
+import { EngineDocument } from '@/engine/document'
+import { drawPageRegion } from '@/engine/drawing'
+import { loadNodeEngine } from '@/engine/node-engine'
+import type { EnginePage } from '@/engine/page'
+import { readPlainText } from '@/engine/page-characters'
+import { readPageMeasurementScale } from '@/pdf-worker/annotations/drawing-scales'
+import { readSettings } from '../../settings'
+import { plotDrawing } from './plot'
+import { readDrawing } from './reader'
+import { refuseUnreadable } from './refusals'
+import { circle, filling, line, paragraphs, polyline, rectangle, SampleDrawing, text } from './sample-drawing'
+
+beforeAll(loadNodeEngine)
+
+const { drawingFonts } = readSettings({})
+
+const plot = async (drawing: SampleDrawing): Promise<EngineDocument> =>
+  EngineDocument.open(await plotDrawing(readDrawing(drawing.toBytes()), drawingFonts))
+
+const pagesOf = (document: EngineDocument): EnginePage[] =>
+  Array.from({ length: document.pageCount }, (_, index) => document.page(index))
+
+/** In millimetres */
+const sizeOf = ({ mediaBox: { right, top } }: EnginePage) => [right, top].map((side) => Math.round((side / 72) * 25.4))
+
+/** Of A4 on its side: a model with such a frame is shown as large as it is. */
+const [WIDTH, HEIGHT] = [297, 210]
+const FRAME = () => [rectangle(0, 0, WIDTH, HEIGHT), text('A4', [280, 5], 3)]
+
+type Place = readonly [x: number, y: number]
+
+/** The colour at so many millimetres from the lower left corner */
+function colorAt(page: EnginePage, [x, y]: Place): string {
+  const zoom = 4 / (72 / 25.4)
+  const region = { zoom, rotation: 0, left: 0, top: 0, width: WIDTH * 4, height: HEIGHT * 4 } as const
+  return drawPageRegion(page, region, {}, (pixels) => {
+    const at = (Math.round((HEIGHT - y) * 4) * region.width + Math.round(x * 4)) * 4
+    return [0, 1, 2].map((channel) => (pixels[at + channel] ?? 0).toString(16).padStart(2, '0')).join('')
+  })
+}
+
+const square = (left: number, bottom: number, size: number) =>
+  [
+    [left, bottom],
+    [left + size, bottom],
+    [left + size, bottom + size],
+    [left, bottom + size],
+  ] as const
+
+it.each<[string, (drawing: SampleDrawing) => unknown, { readonly black: Place; readonly white: Place }]>([
+  [
+    'polylines with arcs and a breadth',
+    (drawing) =>
+      drawing.add([
+        polyline(
+          [
+            [50, 100, 1],
+            [150, 100],
+          ],
+          { isClosed: false, breadth: 4 },
+        ),
+      ]),
+    { black: [100, 51], white: [100, 100] },
+  ],
+  [
+    'fillings with their holes',
+    (drawing) => drawing.add([filling(square(50, 50, 100), square(80, 80, 40))]),
+    { black: [60, 60], white: [100, 100] },
+  ],
+  [
+    'blocks where they stand, turned and as large as there',
+    (drawing) =>
+      drawing.insert([filling(square(0, 0, 10))], [{ at: [100, 100], turn: Math.PI, scale: 3 }, { at: [200, 100] }]),
+    { black: [75, 75], white: [105, 105] },
+  ],
+  [
+    'what is white on a dark screen in black',
+    (drawing) => drawing.add([filling(square(50, 50, 50))], { name: 'Walls', color: 7 }),
+    { black: [60, 60], white: [110, 110] },
+  ],
+])('draws %s', async (_, fill, { black, white }) => {
+  const drawing = new SampleDrawing().add(FRAME())
+  fill(drawing)
+  const page = (await plot(drawing)).page(0)
+  expect([black, white].map((place) => colorAt(page, place))).toEqual(['000000', 'ffffff'])
+})
+
+it('makes layers that can be hidden, without those that are never plotted', async () => {
+  const drawing = new SampleDrawing()
+    .add(FRAME())
+    .add([line([10, 10], [20, 20])], { name: 'Стены' })
+    .add([text('Sofa', [50, 50])], { name: 'Furniture', color: 1 })
+    .add([text('frozen', [50, 60])], { name: 'Old', isFrozen: true })
+    .add([text('switched off', [50, 70])], { name: 'Notes', isOn: false })
+    .add([text('help line', [50, 80])], { name: 'Defpoints', isPlotted: false })
+  const document = await plot(drawing)
+  expect(document.layers.groups.map(({ name }) => name)).toEqual(expect.arrayContaining(['Стены', 'Furniture']))
+  expect(readPlainText(document.page(0))).toBe('A4\r\nSofa')
+})
+
+it.each([
+  ['signs that no keyboard has', text('%%c50 %%p0.5 45%%d 100%%%', [20, 20]), 'Ø50 ±0.5 45° 100%'],
+  ['Russian and Greek', text('Жилой дом, Κάτοψη', [20, 20]), 'Жилой дом, Κάτοψη'],
+  ['Chinese', text('一层平面图', [20, 20]), '一层平面图'],
+  ['Japanese', text('平面図 キッチン', [20, 20]), '平面図 キッチン'],
+  ['Korean', text('평면도 주방', [20, 20]), '평면도 주방'],
+  ['Hebrew', paragraphs('חדר שינה 12', [20, 100]), 'חדר שינה 12'],
+  ['Arabic', text('مخطط الطابق الأول', [20, 20]), 'مخطط الطابق الأول'],
+  ['formatted words', paragraphs('{\\fArial|b1|i0;\\C1;Bath} 5.2 m\\U+00B2', [20, 100]), 'Bath 5.2 m²'],
+  ['lines that break', paragraphs('Kitchen with a\\Plarder', [20, 100], { breadth: 30 }), 'Kitchen\nwith a\nlarder'],
+])('writes %s as words that can be searched', async (_, entity, words) => {
+  const document = await plot(new SampleDrawing().add([...FRAME(), entity]))
+  expect(readPlainText(document.page(0)).replaceAll('\r', '')).toBe(`A4\n${words}`)
+})
+
+const moved = (by: number) => [
+  rectangle(by, 0, by + 420, 297),
+  ...Array.from({ length: 8 }, (_, at) => text(`Room ${at}`, [by + 50, 30 * at + 20])),
+]
+
+it.each<[string, SampleDrawing, readonly (readonly number[])[], number]>([
+  [
+    'a sheet that somebody has laid out, and nothing twice',
+    new SampleDrawing()
+      .add([rectangle(0, 0, 8000, 6000), circle([4000, 3000], 1000)])
+      .layOut({ entities: [text('Ground floor', [20, 15])], centre: [4000, 3000], scale: 50 }),
+    [[297, 210]],
+    50,
+  ],
+  [
+    'sheets side by side in the model',
+    new SampleDrawing().add([...moved(0), ...moved(1000)]),
+    [
+      [420, 297],
+      [420, 297],
+    ],
+    1,
+  ],
+  [
+    'a plan without a sheet, in a round scale',
+    new SampleDrawing().add([rectangle(0, 0, 12_000, 9_000), text('Hall', [5000, 5000], 250)]),
+    [[297, 210]],
+    50,
+  ],
+])('has a page for %s', async (_, drawing, sizes, factor) => {
+  const document = await plot(drawing)
+  expect(pagesOf(document).map(sizeOf)).toEqual(sizes)
+  expect(readPageMeasurementScale(document, 0)).toMatchObject({ factor, unit: 'mm' })
+})
+
+const SAVED_1992 = 'AC1009'
+const LOCKED = Uint8Array.from({ length: 200 }, (_, at) => (at === 0x18 ? 1 : 'AC1032'.charCodeAt(at) || 0))
+
+it.each<[string, () => unknown, RegExp]>([
+  ['an empty file', () => refuseUnreadable(new Uint8Array()), /empty/],
+  ['another kind of file', () => refuseUnreadable(new TextEncoder().encode('%PDF-1.7')), /no DWG/],
+  ['one of an old program', () => refuseUnreadable(new TextEncoder().encode(SAVED_1992)), /before 1997/],
+  ['one with a password', () => refuseUnreadable(LOCKED), /password/],
+  ['a drawing without anything', () => plot(new SampleDrawing()), /Nothing is drawn/],
+])('refuses %s, and says why', async (_, refuse, reason) => {
+  await expect((async () => refuse())()).rejects.toThrow(reason)
+})

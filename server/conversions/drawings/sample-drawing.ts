@@ -1,0 +1,131 @@
+// Small drawings for tests and benchmarks, written as CAD programs do it
+
+import * as acad from '@node-projects/acad-ts'
+
+type Place = readonly [x: number, y: number]
+
+const space = ([x, y]: Place) => new acad.XYZ(x, y, 0)
+
+export const line = (from: Place, to: Place): acad.Entity => new acad.Line(space(from), space(to))
+
+export const circle = (centre: Place, radius: number): acad.Entity => new acad.Circle(space(centre), radius)
+
+/** Bulges are the tangents of a quarter of the arcs' angles; "breadth" is that of all of it. */
+export function polyline(
+  corners: readonly (readonly [...Place, bulge?: number])[],
+  { isClosed = true, breadth = 0 } = {},
+): acad.Entity {
+  const entity = new acad.LwPolyline(corners.map(([x, y]) => new acad.XY(x, y)))
+  for (const [index, vertex] of entity.vertices.entries()) vertex.bulge = corners[index]?.[2] ?? 0
+  return Object.assign(entity, { isClosed, constantWidth: breadth })
+}
+
+export const rectangle = (left: number, bottom: number, right: number, top: number): acad.Entity =>
+  polyline([
+    [left, bottom],
+    [right, bottom],
+    [right, top],
+    [left, top],
+  ])
+
+export const text = (words: string, at: Place, height = 5): acad.Entity =>
+  Object.assign(new acad.TextEntity(words), { insertPoint: space(at), height })
+
+/** Hangs on its upper left corner. */
+export const paragraphs = (words: string, at: Place, { height = 5, breadth = 0 } = {}): acad.Entity =>
+  Object.assign(new acad.MText(words), { insertPoint: space(at), height, rectangleWidth: breadth })
+
+/** Rings within others are holes. */
+export function filling(...rings: readonly (readonly Place[])[]): acad.Entity {
+  const hatch = Object.assign(new acad.Hatch(), { isSolid: true, pattern: acad.HatchPattern.solid })
+  for (const ring of rings) {
+    const border = Object.assign(new acad.HatchBoundaryPathPolyline(), { vertices: ring.map(space), isClosed: true })
+    hatch.paths.push(new acad.HatchBoundaryPath([border]))
+  }
+  return hatch
+}
+
+export interface SampleLayer {
+  readonly name: string
+  readonly color?: number
+  readonly isOn?: boolean
+  readonly isFrozen?: boolean
+  readonly isPlotted?: boolean
+}
+
+/** A sheet of A4 on its side, with a window that shows the model so many times smaller */
+export interface SampleSheet {
+  readonly entities: readonly acad.Entity[]
+  /** In the middle of the window, which is 200 mm wide and 150 mm high */
+  readonly centre: Place
+  readonly scale: number
+}
+
+export class SampleDrawing {
+  private readonly document: acad.CadDocument
+
+  constructor(version: keyof typeof acad.ACadVersion = 'AC1032') {
+    this.document = new acad.CadDocument(acad.ACadVersion[version], true)
+    this.document.updateCollections(true, true)
+    for (const { layout } of [this.model, this.paper]) if (layout) this.document.layouts?.add(layout)
+  }
+
+  private get model(): acad.BlockRecord {
+    return this.document.modelSpace as acad.BlockRecord
+  }
+
+  private get paper(): acad.BlockRecord {
+    return this.document.paperSpace as acad.BlockRecord
+  }
+
+  add(entities: readonly acad.Entity[], on?: SampleLayer): this {
+    if (on) {
+      const layer = new acad.Layer(on.name)
+      if (on.isFrozen) layer.layerFlags |= 1
+      layer.color = new acad.Color(on.color ?? 7)
+      Object.assign(layer, { isOn: on.isOn ?? true, plotFlag: on.isPlotted ?? true })
+      this.document.layers?.add(layer)
+      for (const entity of entities) entity.layer = layer
+    }
+    for (const entity of entities) this.model.entities.add(entity)
+    return this
+  }
+
+  /** The same several times, each turned and made larger */
+  insert(entities: readonly acad.Entity[], places: readonly { at: Place; turn?: number; scale?: number }[]): this {
+    const block = new acad.BlockRecord('Block')
+    this.document.blockRecords?.add(block)
+    for (const entity of entities) block.entities.add(entity)
+    for (const { at, turn = 0, scale = 1 } of places) {
+      const insert = Object.assign(new acad.Insert(block), { insertPoint: space(at), rotation: turn })
+      this.add([Object.assign(insert, { xScale: scale, yScale: scale })])
+    }
+    return this
+  }
+
+  layOut({ entities, centre, scale }: SampleSheet): this {
+    const { layout } = this.paper
+    if (!layout) return this
+    for (const entity of entities) this.paper.entities.add(entity)
+    Object.assign(layout, {
+      ...{ paperWidth: 210, paperHeight: 297, paperRotation: 1, paperUnits: 1, plotType: 5 },
+      ...{ scaledFit: 16, standardScale: 1, flags: 688 },
+    })
+    // The writer asks twice for the first corner, and never for the second one.
+    const corners = [new acad.XY(0, 0), new acad.XY(297, 210)]
+    let asked = 0
+    Object.defineProperty(layout, 'minLimits', { get: () => corners[asked++ % 2] })
+    layout.updatePaperViewport()
+    const window = Object.assign(new acad.Viewport(), {
+      ...{ center: space([148, 105]), width: 200, height: 150 },
+      ...{ viewCenter: new acad.XY(...centre), viewHeight: 150 * scale },
+    })
+    layout.addViewport(window)
+    for (const viewport of layout.viewports ?? []) viewport.ambientLightColor = new acad.Color(250)
+    return this
+  }
+
+  toBytes(): Uint8Array {
+    return new Uint8Array(acad.DwgWriter.writeToBuffer(this.document))
+  }
+}
