@@ -191,8 +191,11 @@ async function sharpenPlan(): Promise<number> {
       await until(() => !viewport.isAnimating)
       const start = performance.now()
       await until(() => {
-        const box = hasPicture(0, 'canvas')?.getBoundingClientRect()
-        return box && box.x !== before && Math.abs(box.x) < 1 && Math.abs(box.width - SIZE.width) < 2
+        // Sometimes a wider one follows before anybody sees the first.
+        const picture = hasPicture(0, 'canvas') as HTMLCanvasElement | null
+        const box = picture?.getBoundingClientRect()
+        const isThere = box && box.x !== before && box.left < 1 && box.right > SIZE.width - 1
+        return isThere && picture && picture.width > 0.99 * box.width * devicePixelRatio
       })
       times.push(performance.now() - start)
       viewport.goTo({ itemIndex: 0, fitMode: 'full' }, { duration: 0 })

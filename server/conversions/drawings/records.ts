@@ -42,7 +42,7 @@ export interface TextFont {
 }
 
 /** How letters stand, besides their place */
-export interface TextStyle {
+interface TextStyle {
   readonly font: TextFont
   /** Of capital letters */
   readonly height: number

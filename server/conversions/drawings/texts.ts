@@ -14,7 +14,7 @@ import {
 } from './text-codes'
 
 /** From the left end of its baseline, in the text's own place */
-export interface PlacedLetters {
+interface PlacedLetters {
   readonly run: LetterRun
   readonly x: number
   readonly y: number
