@@ -11,7 +11,7 @@ function plan(lines: number): Uint8Array {
   const random = createRandom(3)
   const drawing = new SampleDrawing()
   const scale = 100 / MM
-  const walls = rooms(0.35 * MM).lines.slice(0, lines)
+  const walls = rooms(0.18 * MM).lines.slice(0, lines)
   const entities = walls.map(([x1, y1, x2, y2]) => line([x1 * scale, y1 * scale], [x2 * scale, y2 * scale]))
   drawing.add(entities, { name: 'Walls', color: 2 })
   const places = Array.from({ length: 500 }, () => [random() * 70_000, random() * 45_000] as const)
