@@ -1,6 +1,6 @@
 import { useSyncExternalStore } from 'react'
 import { loadPart } from '@/core/async/load-part'
-import type { QuilloryError } from '@/core/errors'
+import { isConnectionFailure, type QuilloryError } from '@/core/errors'
 import { findFileType, getFileExtension, PDF_AND_IMAGE_MIME_LIST } from '@/core/files/file-types'
 import { Listeners } from '@/core/messaging/listeners'
 import { getHistory, pushLocation } from '@/core/navigation/browser-history'
@@ -51,7 +51,9 @@ function untilShown(documentId: string): Promise<boolean> {
 const unreachable = ({ name }: File) => `"${name}" could not be opened yet. Check your connection, then try again.`
 
 /** The server makes PDFs of these, and says why it could not. Its tool has more to tell, and tries once more. */
-function whyNoDrawing({ name }: File, failure: unknown): ToastContent {
+function whyNoDrawing(file: File, failure: unknown): ToastContent {
+  const { name } = file
+  if (isConnectionFailure(failure)) return unreachable(file)
   const { reason } = ((failure as Partial<QuilloryError>).data ?? {}) as { readonly reason?: string }
   if (reason) return `"${name}" could not be opened. ${reason}`
   return withActions(`"${name}" is a drawing of a CAD program. Make a PDF of it first, then open that.`, {
