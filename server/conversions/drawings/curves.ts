@@ -2,7 +2,7 @@
 
 import type { Matrix2D } from '@/core/geometry/matrices'
 import { type PathCommand, pathCommands, pointsToPath } from '@/core/geometry/path-commands'
-import type { Point } from '@/core/geometry/points'
+import { type Point, pointDistance } from '@/core/geometry/points'
 
 const { M, L, C, Z } = pathCommands
 const TURN = 2 * Math.PI
@@ -86,18 +86,41 @@ export function vertexPath(vertices: readonly Vertex[], isClosed = false): PathC
   return path
 }
 
+/** How fast a curve runs along one axis at each of its points, so that it bends evenly there, and not at all at its ends */
+function findSlopes(values: readonly number[], steps: readonly number[]): number[] {
+  const last = values.length - 1
+  const rise = (index: number) => ((values[index + 1] ?? 0) - (values[index] ?? 0)) / (steps[index] ?? 1)
+  const over = (index: number) => 1 / (steps[index] ?? 1)
+  // Each row ties a slope to its neighbours. From the first one on, the one before is put in.
+  const rows: { next: number; sum: number }[] = []
+  for (let index = 0; index <= last; index++) {
+    const [before, after] = [index > 0 ? over(index - 1) : 0, index < last ? over(index) : 0]
+    const sum = 3 * ((index > 0 ? rise(index - 1) * before : 0) + (index < last ? rise(index) * after : 0))
+    const known = rows[index - 1] ?? { next: 0, sum: 0 }
+    const own = 2 * (before + after) - before * known.next
+    rows.push({ next: after / own, sum: (sum - before * known.sum) / own })
+  }
+  const slopes: number[] = []
+  for (const { next, sum } of rows.toReversed()) slopes.push(sum - next * (slopes.at(-1) ?? 0))
+  return slopes.reverse()
+}
+
 /** Through all points, as smooth as a bent ruler */
-export function smoothPath(points: readonly Point[]): PathCommand[] {
+export function smoothPath(given: readonly Point[]): PathCommand[] {
+  const points = given.filter((point, index) => index === 0 || pointDistance(point, given[index - 1] ?? point) > 0)
+  const steps = points.slice(1).map((point, index) => pointDistance(point, points[index] ?? point))
+  const slopes = [points.map(({ x }) => x), points.map(({ y }) => y)].map((values) => findSlopes(values, steps))
+  const slopeAt = (index: number): Point => ({ x: slopes[0]?.[index] ?? 0, y: slopes[1]?.[index] ?? 0 })
   return points.map((point, index) => {
     const from = points[index - 1]
     if (!from) return M(point.x, point.y)
-    const before = points[index - 2] ?? from
-    const after = points[index + 1] ?? point
+    const third = (steps[index - 1] ?? 0) / 3
+    const [start, end] = [slopeAt(index - 1), slopeAt(index)]
     return C(
-      from.x + (point.x - before.x) / 6,
-      from.y + (point.y - before.y) / 6,
-      point.x - (after.x - from.x) / 6,
-      point.y - (after.y - from.y) / 6,
+      from.x + start.x * third,
+      from.y + start.y * third,
+      point.x - end.x * third,
+      point.y - end.y * third,
       point.x,
       point.y,
     )
