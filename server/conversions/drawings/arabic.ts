@@ -15,8 +15,8 @@ for (const [first, last] of [
 
 const MARKS = /[\u064b-\u065f\u0670]/
 const STROKE = '\u0640'
-/** These two are written as one. */
-const LAM_ALEF = /\u0644[\u0622\u0623\u0625\u0627]/g
+/** Lam and alef are written as one. */
+const LETTERS = /\u0644[\u0622\u0623\u0625\u0627]|./gsu
 
 const joinsNext = (letter = '') => letter === STROKE || (forms.get(letter)?.length ?? 0) > 2
 const joinsBefore = (letter = '') => letter === STROKE || (forms.get(letter)?.length ?? 0) > 1
@@ -24,7 +24,7 @@ const joinsBefore = (letter = '') => letter === STROKE || (forms.get(letter)?.le
 /** The letters as they are drawn, still in the order in which they are read */
 export function joinArabic(text: string): string {
   if (!/[\u0620-\u06d3]/.test(text)) return text
-  const letters = text.match(new RegExp(`${LAM_ALEF.source}|.`, 'gsu')) ?? []
+  const letters = text.match(LETTERS) ?? []
   const beside = (index: number, step: number): string | undefined => {
     const other = letters[index + step]
     return other && MARKS.test(other) ? beside(index + step, step) : other

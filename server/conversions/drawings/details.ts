@@ -1,7 +1,6 @@
 // Details that are drawn larger or smaller than what is around them: their dimensions say so.
 
-import type { Matrix2D } from '@/core/geometry/matrices'
-import { matrixScale } from '@/core/geometry/matrices'
+import { type Matrix2D, matrixScale } from '@/core/geometry/matrices'
 import { type EdgeRect, intersectRects, rectCenter, rectContainsPoint, transformRect } from '@/core/geometry/rectangles'
 import { groupedBy } from '@/core/values/lists'
 import { gather } from './groups'

@@ -86,17 +86,15 @@ export function hatchStrokes(
   pattern: PatternLine,
   rings: readonly Ring[],
   matrix: Matrix2D,
-  seen: EdgeRect | undefined,
+  seen: EdgeRect,
 ): HatchStroke[] | undefined {
   const { step, shift, toGrid, fromGrid } = createGrid(pattern)
   if (!(Math.abs(step) * matrixScale(matrix) > CLOSEST)) return undefined
   const lying = rings.map((ring) => ring.map(toGrid))
-  const view = seen && rectCorners(seen).map((corner) => toGrid(transformPoint(corner, invertMatrix(matrix))))
+  const view = rectCorners(seen).map((corner) => toGrid(transformPoint(corner, invertMatrix(matrix))))
   const [low, high] = extent(lying.flatMap((ring) => ring.map(({ y }) => y)))
-  const [lowest, highest] = view ? extent(view.map(({ y }) => y)) : [low, high]
-  const [left, right] = view
-    ? extent(view.map(({ x }) => x))
-    : ([Number.NEGATIVE_INFINITY, Number.POSITIVE_INFINITY] as const)
+  const [lowest, highest] = extent(view.map(({ y }) => y))
+  const [left, right] = extent(view.map(({ x }) => x))
   const [first, last] = [Math.ceil(Math.max(low, lowest)), Math.floor(Math.min(high, highest))]
   if (last - first > MOST_LINES) return undefined
   const period = length(pattern.dashes)

@@ -93,7 +93,7 @@ class Face {
       const { advanceWidth, path } = this.font.charToGlyph(letter)
       return new Glyph({ name: `letter${index}`, unicode: letter.codePointAt(0) ?? 0, advanceWidth, path })
     })
-    const names = { familyName: basename(this.key), styleName: 'Regular' }
+    const names = { familyName: this.key, styleName: 'Regular' }
     const font = new Font({ ...names, unitsPerEm, ascender, descender, glyphs: [none, ...glyphs] })
     return new Uint8Array(font.toArrayBuffer())
   }

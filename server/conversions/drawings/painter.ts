@@ -24,7 +24,7 @@ import {
   transformRect,
 } from '@/core/geometry/rectangles'
 import { parseHexColor, perceivedBrightness } from '@/core/values/colors'
-import { INDEX_COLORS } from './colours'
+import { colorOf, INDEX_COLORS } from './colours'
 import { circleArc } from './curves'
 import { hatchStrokes, ringsOf } from './hatches'
 import type { Letters } from './letters'
@@ -362,12 +362,6 @@ function toPattern(dashes: Dashes): number[] {
 
 function mixColors(colors: readonly string[]): string {
   const channels = colors.map(parseHexColor)
-  const mean = [0, 1, 2].map((at) => channels.reduce((sum, color) => sum + (color[at] ?? 0), 0) / channels.length)
-  return `#${mean
-    .map((value) =>
-      Math.round(value * 255)
-        .toString(16)
-        .padStart(2, '0'),
-    )
-    .join('')}`
+  const mean = (at: number) => channels.reduce((sum, color) => sum + (color[at] ?? 0), 0) / channels.length
+  return colorOf(mean(0) * 255, mean(1) * 255, mean(2) * 255)
 }

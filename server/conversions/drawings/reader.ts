@@ -531,7 +531,6 @@ class DrawingReader {
     let things: readonly Thing[] | undefined
     const read = () => (things ??= this.readThings(record))
     const known = this.blocks.get(record) ?? {
-      name: record.name,
       get things() {
         return read()
       },
@@ -714,7 +713,6 @@ function readLayout(reader: DrawingReader, layout: acad.Layout, record: acad.Blo
   const unit = ((layout.paperUnits === 0 ? INCH : 1) * layout.numeratorScale) / layout.denominatorScale || 1
   const isFirst = windows.every((window) => isFirstWindow(window, layout, unit))
   return {
-    name: layout.name,
     block,
     windows: windows.map((window) => reader.readWindow(window)),
     paper: paperOf(layout, unit),
@@ -740,7 +738,7 @@ export function readDrawing(bytes: Uint8Array): Drawing {
   const { header, modelSpace } = document
   const layouts = [...(document.layouts ?? [])].sort((a, b) => a.tabOrder - b.tabOrder)
   return {
-    model: modelSpace ? reader.blockOf(modelSpace) : { name: '', things: [] },
+    model: modelSpace ? reader.blockOf(modelSpace) : { things: [] },
     layouts: layouts.flatMap((layout) => {
       const record = layout.associatedBlock
       return record && record !== modelSpace ? readLayout(reader, layout, record) : []

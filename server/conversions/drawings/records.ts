@@ -143,7 +143,6 @@ export type Shape =
 export type Thing = Look & Shape
 
 export interface Block {
-  readonly name: string
   /** In the order in which they are drawn. Read when they are first asked for */
   readonly things: readonly Thing[]
 }
@@ -153,13 +152,12 @@ export interface Window {
   readonly look: Look
   /** On the sheet */
   readonly outline: Path
-  /** From the model to the sheet; undefined where it is looked at from the side */
+  /** From the model to the sheet */
   readonly view: Matrix2D
   readonly frozen: ReadonlySet<Layer>
 }
 
 export interface Layout {
-  readonly name: string
   /** Without its windows */
   readonly block: Block
   readonly windows: readonly Window[]
