@@ -97,7 +97,9 @@ test.each<ToolId>(['text', 'area'])('a click beside it begins a new %s', async (
   open(toolId)
   await openPopover()
   await drag([FIRST])
-  expect([openPopovers.isBlocked(), getToolsAnnotation()]).toMatchObject([false, { type: toolId }])
+  await vi.waitFor(() =>
+    expect([openPopovers.isBlocked(), getToolsAnnotation()]).toMatchObject([false, { type: toolId }]),
+  )
 })
 
 test.each<[ToolId, string, Point, Point, Point]>([
