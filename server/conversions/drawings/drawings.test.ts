@@ -9,7 +9,7 @@ import { readSettings } from '../../settings'
 import { plotDrawing } from './plot'
 import { readDrawing } from './reader'
 import { refuseUnreadable } from './refusals'
-import { circle, filling, line, paragraphs, polyline, rectangle, SampleDrawing, text } from './sample-drawing'
+import { circle, filling, line, paragraphs, picture, polyline, rectangle, SampleDrawing, text } from './sample-drawing'
 
 beforeAll(loadNodeEngine)
 
@@ -79,6 +79,17 @@ it.each<[string, (drawing: SampleDrawing) => unknown, { readonly black: Place; r
     (drawing) => drawing.add([filling(square(50, 50, 50))], { name: 'Walls', color: 7 }),
     { black: [60, 60], white: [110, 110] },
   ],
+  [
+    'pictures that lie in the drawing itself',
+    (drawing) =>
+      drawing.add([
+        picture([50, 50], 100, [
+          [0xffffff, 0xffffff],
+          [0x000000, 0xffffff],
+        ]),
+      ]),
+    { black: [60, 60], white: [60, 140] },
+  ],
 ])('draws %s', async (_, fill, { black, white }) => {
   const drawing = new SampleDrawing().add(FRAME())
   fill(drawing)
@@ -101,6 +112,7 @@ it('makes layers that can be hidden, without those that are never plotted', asyn
 
 it.each([
   ['signs that no keyboard has', text('%%c50 %%p0.5 45%%d 100%%%', [20, 20]), 'Ø50 ±0.5 45° 100%'],
+  ['signs of tolerances', paragraphs('{\\fAIGDT|b0|i0;n}50 {\\Fgdt;j}0.1', [20, 100]), 'Ø50 ⊕0.1'],
   ['Russian and Greek', text('Жилой дом, Κάτοψη', [20, 20]), 'Жилой дом, Κάτοψη'],
   ['Chinese', text('一层平面图', [20, 20]), '一层平面图'],
   ['Japanese', text('平面図 キッチン', [20, 20]), '平面図 キッチン'],
@@ -147,6 +159,14 @@ it.each<[string, SampleDrawing, readonly (readonly number[])[], number]>([
   const document = await plot(drawing)
   expect(pagesOf(document).map(sizeOf)).toEqual(sizes)
   expect(readPageMeasurementScale(document, 0)).toMatchObject({ factor, unit: 'mm' })
+})
+
+it('shows through each window of a machine part the view that belongs to it: all lie on each other', async () => {
+  const drawing = new SampleDrawing()
+    .add([text('from above', [0, 0])])
+    .layOut({ entities: [text('Flange', [20, 15])], centre: [0, 0], scale: 1, isOfView: true })
+    .add([text('from the side', [0, 0])])
+  expect(readPlainText((await plot(drawing)).page(0))).toBe('from the side\r\nFlange')
 })
 
 const SAVED_1992 = 'AC1009'

@@ -170,7 +170,7 @@ export function splitByFrames<P extends Part>(group: Group<P>): Group<P>[] {
 const EDGE = 0.01
 const LENGTH = 0.97
 
-/** A window of a house has lines around it, too, but mostly another shape than paper, and no words. */
+/** Doors and windows have lines around them, too. Of these three, a sheet has two: many parts, the shape of paper, and words. */
 const LEAST_PARTS = 15
 const PAPER_SHAPE = { least: 1.25, most: 1.6 }
 
@@ -178,8 +178,9 @@ const PAPER_SHAPE = { least: 1.25, most: 1.6 }
 export function hasFrame({ box, parts }: Group): boolean {
   const [width, height] = [rectWidth(box), rectHeight(box)]
   const shape = Math.max(width, height) / Math.min(width, height)
-  const isPaper = shape > PAPER_SHAPE.least && shape < PAPER_SHAPE.most && parts.some(({ isPlain }) => !isPlain)
-  if (parts.length < LEAST_PARTS && !isPaper) return false
+  const isPaper = shape > PAPER_SHAPE.least && shape < PAPER_SHAPE.most
+  const signs = [parts.length >= LEAST_PARTS, isPaper, parts.some(({ isPlain }) => !isPlain)]
+  if (signs.filter(Boolean).length < 2) return false
   const near = EDGE * Math.max(width, height)
   // Whatever covers all of it is no frame, unless it is a rectangle.
   const isLine = (part: Part) => part.isFrame || Math.min(rectWidth(part.box), rectHeight(part.box)) < near

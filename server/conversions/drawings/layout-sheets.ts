@@ -24,7 +24,7 @@ import { type Group, gather, inReadingOrder, isOfUse, type Part, splitByFrames, 
 import { findRuler, findWritten } from './lengths'
 import { type DrawnPart, findParts } from './parts'
 import { POINTS_PER_MM } from './pen'
-import { isShown, reachOfPath } from './reach'
+import { reachOfPath } from './reach'
 import type { Layout, Window } from './records'
 import type { FoundParts, Plotted, ScaledArea, SheetPart, SurveyedDrawing } from './sheet-records'
 
@@ -50,7 +50,7 @@ export function isUsed(layout: Layout, { parts }: FoundParts): boolean {
 function findDrawn({ block, windows, paper }: Layout, { parts, reaches }: FoundParts): Part[] {
   const seen = windows.flatMap((window): Part[] => {
     const frame = reachOfPath(window.outline)
-    const isFramed = isShown(window.look.layer) && spread(frame) <= paper.width + paper.height
+    const isFramed = window.hasFrame && spread(frame) <= paper.width + paper.height
     const boxes = isFramed ? [frame] : findSeen(window, parts).map(({ box }) => box)
     return boxes.length > 0 ? [{ box: unionRectList(boxes), isFrame: false, isPlain: false, weight: boxes.length }] : []
   })

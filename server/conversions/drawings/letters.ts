@@ -9,6 +9,7 @@ import type { ObjectStore } from '@/engine/objects/object-store'
 import type { PdfDictionary } from '@/engine/objects/values'
 import { joinArabic } from './arabic'
 import type { TextFont } from './records'
+import { toSigns } from './typefaces'
 
 const RIGHT_TO_LEFT = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/
 const bidi = createBidi()
@@ -148,7 +149,8 @@ export class Letters {
   runs(text: string, font: TextFont): LetterRun[] {
     const main = this.mainFace(font)
     const runs: { face: Face; text: string; width: number }[] = []
-    for (const letter of inDrawnOrder(joinArabic(text.normalize()))) {
+    const signs = font.isOfSigns ? toSigns(text) : text
+    for (const letter of inDrawnOrder(joinArabic(signs.normalize()))) {
       const face = main.has(letter) ? main : this.findFurther(text, letter, main)
       let run = runs.at(-1)
       if (run?.face !== face) {

@@ -126,6 +126,10 @@ function placeScrap({ box }: Group, { model, ruler }: SurveyedDrawing): SheetPar
   return { things: model.things, windows: [], toPage, region, isBlack: false, areas: [{ box: region, ruler, scale }] }
 }
 
+/** Nobody wants a page of it, also where hardly more is drawn elsewhere. */
+const isLoneLine = ({ box, parts }: Group, most: number): boolean =>
+  parts.length === 1 && most > 5 && Math.min(rectWidth(box), rectHeight(box)) < spread(box) / 1000
+
 export function plotModel(layouts: readonly Layout[], drawing: SurveyedDrawing): Plotted {
   const groups = gather(drawing.parts, NEAR).flatMap(splitByFrames)
   const missing = findMissing(groups, layouts, drawing)
@@ -134,7 +138,7 @@ export function plotModel(layouts: readonly Layout[], drawing: SurveyedDrawing):
   const sheets = [...framed, ...shareSheets(others, (group) => findPaper(group, drawing).isHandy)]
   const most = groups.reduce((weight, group) => Math.max(weight, weightOf(group)), 0)
   const isScrap = (group: Group<DrawnPart>) =>
-    weightOf(group) < Math.min(SCRAP * most, LEAST_WEIGHT) && !framed.includes(group)
+    isLoneLine(group, most) || (weightOf(group) < Math.min(SCRAP * most, LEAST_WEIGHT) && !framed.includes(group))
   return {
     pages: inReadingOrder(sheets.filter((group) => !isScrap(group))).map((group) => plotGroup(group, drawing)),
     scraps: sheets.filter((group) => isScrap(group) && isOfUse(group)).map((group) => placeScrap(group, drawing)),

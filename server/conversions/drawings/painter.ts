@@ -108,10 +108,15 @@ export class Painter {
     this.drawAll(things, matrix, this.surroundings({ seen, dashScale, isBlack }))
   }
 
-  drawWindow({ look, outline, view, frozen }: Window, toPage: Matrix2D, page: EdgeRect, isBlack: boolean): void {
+  drawWindow(
+    { look, model, hasFrame, outline, view, frozen }: Window,
+    toPage: Matrix2D,
+    page: EdgeRect,
+    isBlack: boolean,
+  ): void {
     const frame = transformRect(reachOfPath(outline), toPage)
     const seen = intersectRects(frame, page)
-    const { model, dashScale, hasEqualDashes } = this.drawing
+    const { dashScale, hasEqualDashes } = this.drawing
     const matrix = composeMatrices(view, toPage)
     const around = this.surroundings({
       ...{ frozen, isBlack },
@@ -119,8 +124,8 @@ export class Painter {
       dashScale: dashScale * matrixScale(hasEqualDashes ? toPage : matrix),
     })
     if (seen) this.pen.clipped(outline, toPage, () => this.drawAll(model.things, matrix, around))
+    if (!hasFrame) return
     const own = resolveLook(look, around)
-    if (!isShown(own.layer)) return
     this.pen.lieOn(own.layer)
     this.pen.stroke(outline, toPage, this.strokeOf(own, look, around))
   }
@@ -159,6 +164,9 @@ export class Painter {
         return
       case 'cover':
         this.pen.fill([thing.path], matrix, '#ffffff')
+        return
+      case 'picture':
+        this.pen.paint(thing.picture, composeMatrices(thing.place, matrix))
         return
       case 'missing':
         this.drawMissing(thing, matrix)

@@ -4,6 +4,7 @@
 import type { Matrix2D } from '@/core/geometry/matrices'
 import type { Path } from '@/core/geometry/path-commands'
 import { colorOperands } from '@/engine/content-builder'
+import type { Pixels } from '@/pdf-worker/pixel-pictures'
 import type { LetterRun } from './letters'
 import type { Dashes, Layer } from './records'
 
@@ -36,6 +37,7 @@ function operandsOf(color: string): string {
 export class PageNames {
   readonly layers = new Map<string, string>()
   readonly opacities = new Map<number, string>()
+  readonly pictures = new Map<Pixels, string>()
 
   layer({ name }: Layer): string {
     const known = this.layers.get(name) ?? `L${this.layers.size}`
@@ -46,6 +48,12 @@ export class PageNames {
   opacity(value: number): string {
     const known = this.opacities.get(value) ?? `G${this.opacities.size}`
     this.opacities.set(value, known)
+    return known
+  }
+
+  picture(picture: Pixels): string {
+    const known = this.pictures.get(picture) ?? `P${this.pictures.size}`
+    this.pictures.set(picture, known)
     return known
   }
 }
@@ -135,6 +143,12 @@ export class Pen {
     this.words.push(
       `BT /${face.key} ${number(size)} Tf ${turn.join(' ')} ${number(e)} ${number(f)} Tm <${face.encode(text)}> Tj ET`,
     )
+  }
+
+  /** The matrix leads from a square of one unit to the page. */
+  paint(picture: Pixels, matrix: Matrix2D): void {
+    this.setOpacity(1)
+    this.words.push(`q ${matrix.map(number).join(' ')} cm /${this.names.picture(picture)} Do Q`)
   }
 
   /** What is drawn meanwhile is seen inside the path only. */

@@ -7,7 +7,7 @@ import { roundTo, roundToDigits } from '@/core/values/numbers'
 import { EngineDocument } from '@/engine/document'
 import { name, type PdfInput } from '@/engine/objects/values'
 import { rulerDictionary } from '@/pdf-worker/annotations/measure-dictionaries'
-
+import { embedPixels } from '@/pdf-worker/pixel-pictures'
 import { Letters } from './letters'
 import { Painter } from './painter'
 import { PageNames, Pen, POINTS_PER_MM } from './pen'
@@ -70,6 +70,9 @@ export async function plotDrawing(drawing: Drawing, fonts: readonly string[]): P
     const resources: PdfInput = document.objects.add({
       Font: await letters.embed(document.objects),
       ExtGState: Object.fromEntries([...names.opacities].map(([value, key]) => [key, { ca: value, CA: value }])),
+      XObject: Object.fromEntries(
+        [...names.pictures].map(([picture, key]) => [key, embedPixels(document.objects, picture)]),
+      ),
       Properties: Object.fromEntries(
         [...names.layers].map(([title, key]) => [key, document.layers.add(title).dictionary]),
       ),

@@ -41,6 +41,8 @@ export function reachOfPath(path: Path): EdgeRect {
 
 export const isShown = ({ isFrozen, isPlotted }: Layer): boolean => isPlotted && !isFrozen
 
+const UNIT_SQUARE = makeRect(0, 0, 1, 1)
+
 /** Of letters such as "g", in parts of the height of capital ones */
 const DESCENT = 0.3
 
@@ -95,6 +97,8 @@ export class Reaches {
       case 'cover':
       case 'missing':
         return reachOfPath(thing.path)
+      case 'picture':
+        return transformRect(UNIT_SQUARE, thing.place)
       case 'point':
         return boundsOfPoints([thing.at])
       case 'endless':

@@ -23,9 +23,11 @@ import { rectCorners, rectFromCentre, rectFromPoints } from '@/core/geometry/rec
 import { clamp } from '@/core/values/numbers'
 import { colorOf } from './colours'
 import { arcPath, circleArc, endAfter, planeMatrix, splinePath, vertexPath } from './curves'
+import { readEmbeddedPicture } from './embedded-pictures'
 import { leaderShapes } from './leaders'
 import { hasPrinter, isFirstWindow, paperOf } from './papers'
 import { type BroadVertex, polylineShapes } from './polylines'
+import { isShown } from './reach'
 import type {
   Block,
   Color,
@@ -436,12 +438,18 @@ function readUnderlay({
   return { kind: 'missing', path, name: nameOfFile(definition?.file ?? '') }
 }
 
-/** A table or picture of another program */
-const readForeign = ({ upperLeftCorner: a, lowerRightCorner: b, sourceApplication: name }: acad.Ole2Frame): Shape => ({
-  kind: 'missing',
-  path: pointsToPath(rectToPoints(a, b), true),
-  name: name || 'Object of another program',
-})
+/** A table or picture of another program, which keeps it in the drawing */
+function readForeign({
+  upperLeftCorner: a,
+  lowerRightCorner: b,
+  sourceApplication,
+  binaryData,
+}: acad.Ole2Frame): Shape {
+  const picture = readEmbeddedPicture(binaryData)
+  if (picture) return { kind: 'picture', picture, place: [b.x - a.x, 0, 0, a.y - b.y, a.x, b.y] }
+  const path = pointsToPath(rectToPoints(a, b), true)
+  return { kind: 'missing', path, name: sourceApplication || 'Object of another program' }
+}
 
 // ---- things of special programs ----
 
@@ -504,6 +512,9 @@ function readOutline(insert: acad.Insert): PathCommand[] | undefined {
   return transformPathRaw(pointsToPath(ring, true), toBlock)
 }
 
+/** By so much, the number of a window's view is higher. */
+const NEXT = 8
+
 class DrawingReader {
   private readonly layers = new Map<acad.Layer, Layer>()
   private readonly blocks = new Map<acad.BlockRecord, Block>()
@@ -556,12 +567,14 @@ class DrawingReader {
     const orderOf = (entity: acad.Entity) => orders.get(entity) ?? entity.handle
     const entities = [...record.entities].filter(({ isInvisible }) => !isInvisible)
     if (orders.size > 0) entities.sort((a, b) => orderOf(a) - orderOf(b))
-    return entities.flatMap((entity) => {
-      const shapes = this.shapesOf(entity, isSheet)
-      if (shapes.length === 0) return []
-      const look = this.lookOf(entity)
-      return shapes.map((shape) => ({ ...look, ...shape }))
-    })
+    return entities.flatMap((entity) => this.thingsOf(entity, isSheet))
+  }
+
+  private thingsOf(entity: acad.Entity, isSheet: boolean): Thing[] {
+    const shapes = this.shapesOf(entity, isSheet)
+    if (shapes.length === 0) return []
+    const look = this.lookOf(entity)
+    return shapes.map((shape) => ({ ...look, ...shape }))
   }
 
   private shapesOf(entity: acad.Entity, isSheet: boolean): Shape[] {
@@ -672,12 +685,26 @@ class DrawingReader {
     return [...lines, ...this.insertOf(context.blockContent, [place], { texts })]
   }
 
+  /**
+   * Programs for machines lay the views of a part over each other in the model. Each has a window without a frame, which
+   * was written just before it.
+   */
+  private modelOf({ isInvisible, handle, document }: acad.Viewport): Block {
+    const model = document?.modelSpace
+    if (!model) return { things: [] }
+    const own = [...model.entities].find((view) => view.handle > handle && view.handle <= handle + NEXT)
+    return isInvisible && own ? { things: this.thingsOf(own, true) } : this.blockOf(model)
+  }
+
   readWindow(viewport: acad.Viewport): Window {
     const { center, width, height, viewCenter, viewHeight, viewTarget, viewDirection, twistAngle, boundary } = viewport
     const [edge] = boundary ? this.shapesOf(boundary, true) : []
     const scale = height / viewHeight
+    const look = this.lookOf(viewport)
     return {
-      look: this.lookOf(viewport),
+      look,
+      model: this.modelOf(viewport),
+      hasFrame: isShown(look.layer) && !viewport.isInvisible,
       outline: edge && 'path' in edge ? edge.path : rectToPath(rectFromCentre(center, width, height)),
       view: composeMatrices(
         translationMatrix(-viewTarget.x, -viewTarget.y),
@@ -704,8 +731,7 @@ function viewMatrix(direction: Space): Matrix2D {
 
 const OFF = 0x20000
 
-const isOpen = ({ height, viewHeight, status, isInvisible }: acad.Viewport) =>
-  height > 0 && viewHeight > 0 && !(status & OFF) && !isInvisible
+const isOpen = ({ height, viewHeight, status }: acad.Viewport) => height > 0 && viewHeight > 0 && !(status & OFF)
 
 function readLayout(reader: DrawingReader, layout: acad.Layout, record: acad.BlockRecord): Layout {
   const block = reader.blockOf(record)

@@ -3,6 +3,7 @@
 import type { Matrix2D } from '@/core/geometry/matrices'
 import type { Path } from '@/core/geometry/path-commands'
 import type { Point } from '@/core/geometry/points'
+import type { Pixels } from '@/pdf-worker/pixel-pictures'
 
 /** "#rrggbb", or its number in the table that all drawings share: what is plotted in black keeps colours of the first kind. */
 export type Color = string | number
@@ -39,6 +40,8 @@ export interface TextFont {
   readonly isItalic: boolean
   /** How wide its letters are beside those of the font that stands in for it */
   readonly width: number
+  /** Its letters are the signs of tolerances. */
+  readonly isOfSigns: boolean
 }
 
 /** How letters stand, besides their place */
@@ -132,6 +135,8 @@ export type Shape =
   | { readonly kind: 'cover'; readonly path: Path }
   /** A picture or drawing that lies elsewhere: its outline, or only where it begins, and its name */
   | { readonly kind: 'missing'; readonly path: Path; readonly name: string }
+  /** The matrix leads from a square of one unit to where it stands. */
+  | { readonly kind: 'picture'; readonly picture: Pixels; readonly place: Matrix2D }
   | { readonly kind: 'point'; readonly at: Point }
   /** Without an end, or with none on either side */
   | { readonly kind: 'endless'; readonly from: Point; readonly direction: Point; readonly isHalf: boolean }
@@ -150,6 +155,10 @@ export interface Block {
 /** Through which a sheet shows the model */
 export interface Window {
   readonly look: Look
+  /** What of the model it shows */
+  readonly model: Block
+  /** Its outline is drawn. */
+  readonly hasFrame: boolean
   /** On the sheet */
   readonly outline: Path
   /** From the model to the sheet */

@@ -1,6 +1,7 @@
 // Small drawings for tests and benchmarks, written as CAD programs do it
 
 import * as acad from '@node-projects/acad-ts'
+import { utils, write } from 'cfb'
 
 type Place = readonly [x: number, y: number]
 
@@ -45,6 +46,27 @@ export function filling(...rings: readonly (readonly Place[])[]): acad.Entity {
   return hatch
 }
 
+/** As programs embed a picture that somebody has pasted. Each row of it has its pixels from the left, in colours such as 0xff0000. */
+export function picture([left, bottom]: Place, size: number, rows: readonly (readonly number[])[]): acad.Entity {
+  const width = rows[0]?.length ?? 0
+  const file = Buffer.alloc(54 + width * rows.length * 4)
+  file.write('BM')
+  file.writeUInt32LE(54, 10)
+  file.writeUInt32LE(40, 14)
+  file.writeInt32LE(width, 18)
+  file.writeInt32LE(rows.length, 22)
+  file.writeUInt16LE(32, 28)
+  for (const [index, color] of rows.toReversed().flat().entries()) file.writeUInt32LE(color, 54 + index * 4)
+  const object = utils.cfb_new()
+  utils.cfb_add(object, 'CONTENTS', file)
+  const header = Buffer.alloc(128)
+  const [right, top] = [left + size, bottom + size]
+  for (const [index, side] of [left, top, 0, right, top, 0, right, bottom, 0, left, bottom, 0].entries())
+    header.writeDoubleLE(side, 2 + index * 8)
+  const binaryData = Buffer.concat([header, write(object, { type: 'buffer' })])
+  return Object.assign(new acad.Ole2Frame(), { binaryData })
+}
+
 export interface SampleLayer {
   readonly name: string
   readonly color?: number
@@ -59,6 +81,8 @@ export interface SampleSheet {
   /** In the middle of the window, which is 200 mm wide and 150 mm high */
   readonly centre: Place
   readonly scale: number
+  /** The window shows what is added next, and nothing else. */
+  readonly isOfView?: boolean
 }
 
 export class SampleDrawing {
@@ -103,13 +127,15 @@ export class SampleDrawing {
     return this
   }
 
-  layOut({ entities, centre, scale }: SampleSheet): this {
+  layOut({ entities, centre, scale, isOfView = false }: SampleSheet): this {
     const { layout } = this.paper
     if (!layout) return this
     for (const entity of entities) this.paper.entities.add(entity)
     Object.assign(layout, {
       ...{ paperWidth: 210, paperHeight: 297, paperRotation: 1, paperUnits: 1, plotType: 5 },
       ...{ scaledFit: 16, standardScale: 1, flags: 688 },
+      // As programs write it that know no such setting: it mustn't cost the sheet.
+      shadePlotDPI: 0,
     })
     // The writer asks twice for the first corner, and never for the second one.
     const corners = [new acad.XY(0, 0), new acad.XY(297, 210)]
@@ -118,7 +144,7 @@ export class SampleDrawing {
     layout.updatePaperViewport()
     const window = Object.assign(new acad.Viewport(), {
       ...{ center: space([148, 105]), width: 200, height: 150 },
-      ...{ viewCenter: new acad.XY(...centre), viewHeight: 150 * scale },
+      ...{ viewCenter: new acad.XY(...centre), viewHeight: 150 * scale, isInvisible: isOfView },
     })
     layout.addViewport(window)
     for (const viewport of layout.viewports ?? []) viewport.ambientLightColor = new acad.Color(250)

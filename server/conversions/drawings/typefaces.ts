@@ -23,6 +23,15 @@ const WIDTHS: readonly (readonly [RegExp, number])[] = [
 ]
 const STROKE_WIDTH = 1.22
 
+/** Where letters stand for the signs of tolerances, which are written as others that look alike where no font has them */
+const OF_SIGNS = /gdt/i
+const SIGNS: Readonly<Record<string, string>> = {
+  ...{ a: '∠', b: '⊥', c: '▱', d: '⌒', e: '○', f: '∥', g: '/○/', h: '↗', i: '≡', j: '⊕', k: '⌒', l: 'Ⓛ', m: 'Ⓜ' },
+  ...{ n: 'Ø', o: '□', p: 'Ⓟ', r: '◎', s: 'Ⓢ', t: '↗↗', u: '―', v: '└┘', w: '∨', x: '↓', y: '▷', z: '⊿' },
+}
+
+export const toSigns = (letters: string): string => letters.replace(/[a-z]/g, (letter) => SIGNS[letter] ?? letter)
+
 const known = new Map<string, TextFont>()
 
 /** By the name of its file, or its own name */
@@ -33,6 +42,7 @@ export function fontOf(file: string, isBold = false, isItalic = false): TextFont
     isBold: isBold || BOLD.test(file),
     isItalic: isItalic || ITALIC.test(file),
     width: WIDTHS.find(([name]) => name.test(file))?.[1] ?? (STROKES.test(file) ? STROKE_WIDTH : 1),
+    isOfSigns: OF_SIGNS.test(file),
   }
   known.set(key, font)
   return font

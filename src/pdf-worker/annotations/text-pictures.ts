@@ -5,7 +5,7 @@ import { readPixels } from '@/core/images/canvas-pixels'
 import { type TextDirection, writtenDirection } from '@/core/text/bidi'
 import type { ObjectStore } from '@/engine/objects/object-store'
 import type { PdfDictionary } from '@/engine/objects/values'
-import { embedPixels } from '../embedded-pictures'
+import { embedPixels } from '../pixel-pictures'
 
 /** More than 400 on an inch: letters stay sharp on paper. */
 const PIXELS_PER_POINT = 6
