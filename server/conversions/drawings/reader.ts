@@ -226,8 +226,15 @@ const readMesh = ({ vertices, faces }: acad.Mesh): Shape[] =>
 
 // ---- texts ----
 
+/** Styles without the file of a font tell its name beside them. */
+function nameOfFont({ filename, extendedData }: acad.TextStyle): string {
+  const { value } = extendedData.tryGetByName('ACAD')
+  const name = value?.records.find((record) => record instanceof acad.ExtendedDataString)
+  return filename || name?.value || ''
+}
+
 const readFont = (style: acad.TextStyle | null): TextFont =>
-  fontOf(style?.filename ?? '', (Number(style?.trueType) & 2) !== 0, (Number(style?.trueType) & 1) !== 0)
+  fontOf(style ? nameOfFont(style) : '', (Number(style?.trueType) & 2) !== 0, (Number(style?.trueType) & 1) !== 0)
 
 const turned = ({ x, y }: Point, angle: number) => composeMatrices(rotationMatrix(angle), translationMatrix(x, y))
 
@@ -270,6 +277,9 @@ function readColumns({ columnData, rectangleWidth, rectangleHeight }: acad.MText
   return { count, gap, heights: heights.length > 0 ? heights.map(Math.abs) : Array(count - 1).fill(rectangleHeight) }
 }
 
+/** Some programs only guess how large their texts come out, and call their styles so. */
+const GUESSED = /^SLDTEXTSTYLE/i
+
 function readParagraphs(entity: acad.MText): Paragraphs {
   const columns = readColumns(entity)
   const { alignmentPoint: direction, insertPoint, normal, backgroundFillFlags: ground, backgroundColor } = entity
@@ -284,7 +294,9 @@ function readParagraphs(entity: acad.MText): Paragraphs {
     breadth: columns ? (entity.columnData?.width ?? 0) : entity.rectangleWidth,
     columns,
     spacing: entity.lineSpacing || 1,
-    size: { x: entity.horizontalWidth, y: entity.verticalHeight },
+    size: GUESSED.test(entity.style?.name ?? '')
+      ? { x: 0, y: 0 }
+      : { x: entity.horizontalWidth, y: entity.verticalHeight },
     font: readFont(entity.style),
     height: entity.height,
     width: entity.style?.width || 1,

@@ -13,12 +13,12 @@ const STROKES =
 
 /** How wide their letters are beside those of the font that stands in for them */
 const WIDTHS: readonly (readonly [RegExp, number])[] = [
-  [/^isocp[23]|gost|гост.*b|гост.*в/i, 0.87],
+  [/^isocp[23]|gost|гост/i, 0.87],
   [/^isocp(\.|$)/i, 0.95],
   [/isocteur/i, 1.34],
   [/arial ?n|narrow|condensed/i, 0.82],
   [/consol/i, 0.89],
-  [/verdana|гост/i, 1.13],
+  [/verdana/i, 1.13],
   [/^geniso|^iso3098/i, 1.08],
 ]
 const STROKE_WIDTH = 1.22
