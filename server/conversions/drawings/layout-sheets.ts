@@ -102,6 +102,8 @@ export function plotLayout(layout: Layout, drawing: SurveyedDrawing): Plotted {
   const groups = gather([sheet, ...drawn], TOUCHING).flatMap(splitByFrames)
   const scale = unit * POINTS_PER_MM
   const [inner, outer] = [-OVERHANG, OVERHANG].map((by) => inflateRect(paperBox, by / unit)) as [EdgeRect, EdgeRect]
+  // Some people draw all of it beside the paper.
+  const isBlank = ({ parts }: Group) => parts.every((part) => part === sheet)
   const isScrap = ({ box, parts }: Group) => !parts.includes(sheet) && spread(box) < spread(paperBox) / SCRAP
   const place = (box: EdgeRect): SheetPart => {
     const toPage = composeMatrices(translationMatrix(-box.left, -box.top), scaleMatrix(scale))
@@ -109,7 +111,7 @@ export function plotLayout(layout: Layout, drawing: SurveyedDrawing): Plotted {
     const areas = measure(layout, toPage, region, drawing)
     return { things: block.things, windows, toPage, region, isBlack, areas }
   }
-  const pages = inReadingOrder(groups.filter((group) => !isScrap(group))).map(({ box }) => {
+  const pages = inReadingOrder(groups.filter((group) => !isBlank(group) && !isScrap(group))).map(({ box }) => {
     const isOnPaper = rectsOverlap(box, inner)
     const whole = !isOnPaper
       ? inflateRect(box, MARGIN / unit)

@@ -4,6 +4,7 @@ import { readFileSync } from 'node:fs'
 import { basename } from 'node:path'
 import createBidi from 'bidi-js'
 import { Font, Glyph, Path, parse } from 'opentype.js'
+import type { Point } from '@/core/geometry/points'
 import { embedFont } from '@/engine/objects/fonts'
 import type { ObjectStore } from '@/engine/objects/object-store'
 import type { PdfDictionary } from '@/engine/objects/values'
@@ -32,6 +33,8 @@ export interface LetterRun {
   readonly text: string
   /** For a font size of 1 */
   readonly width: number
+  /** Beside the letters of the font */
+  readonly scale: Point
 }
 
 /** One font file, and what is used of it */
@@ -104,7 +107,10 @@ class Face {
 export function findBearings(runs: readonly LetterRun[]): { readonly left: number; readonly right: number } {
   const [first, last] = [runs[0], runs.at(-1)]
   const [start = ' ', end = ' '] = [[...(first?.text ?? '')][0], [...(last?.text ?? '')].at(-1)]
-  return { left: first?.face.bearingsOf(start).left ?? 0, right: last?.face.bearingsOf(end).right ?? 0 }
+  return {
+    left: first ? first.face.bearingsOf(start).left * first.scale.x : 0,
+    right: last ? last.face.bearingsOf(end).right * last.scale.x : 0,
+  }
 }
 
 const FAMILIES = { sans: 'Arimo', serif: 'Tinos', mono: 'Cousine' } as const
@@ -113,6 +119,11 @@ const FAMILIES = { sans: 'Arimo', serif: 'Tinos', mono: 'Cousine' } as const
  * of them a little lower.
  */
 const CAPITALS = { sans: 0.716, serif: 0.662, mono: 0.571 } as const
+
+/** Chinese letters of fonts that are drawn with a pen are slender, and as high as Latin capitals. */
+const SLENDER = { x: 0.52, y: 0.75 }
+const CHINESE = /[\u3000-\u9fff\uac00-\ud7af\uff00-\uffef]/
+const AS_THEY_ARE: Point = { x: 1, y: 1 }
 
 /** For letters that those three lack, by what a text tells of its language: Chinese signs look different in Japan. */
 const FURTHER: readonly (readonly [RegExp, readonly string[]])[] = [
@@ -148,17 +159,19 @@ export class Letters {
 
   runs(text: string, font: TextFont): LetterRun[] {
     const main = this.mainFace(font)
-    const runs: { face: Face; text: string; width: number }[] = []
+    const runs: { face: Face; text: string; width: number; scale: Point }[] = []
+    const slender = { ...SLENDER, x: SLENDER.x / font.width }
     const signs = font.isOfSigns ? toSigns(text) : text
     for (const letter of inDrawnOrder(joinArabic(signs.normalize()))) {
       const face = main.has(letter) ? main : this.findFurther(text, letter, main)
+      const scale = font.isOfStrokes && CHINESE.test(letter) ? slender : AS_THEY_ARE
       let run = runs.at(-1)
-      if (run?.face !== face) {
-        run = { face, text: '', width: 0 }
+      if (run?.face !== face || run.scale !== scale) {
+        run = { face, text: '', width: 0, scale }
         runs.push(run)
       }
       run.text += letter
-      run.width += face.widthOf(letter)
+      run.width += face.widthOf(letter) * scale.x
     }
     return runs
   }

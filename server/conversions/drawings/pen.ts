@@ -1,7 +1,7 @@
 // What is drawn on a page, in the words of PDF files. Each word that would say again what holds already is left out: plans
 // have a hundred thousand lines.
 
-import type { Matrix2D } from '@/core/geometry/matrices'
+import { composeMatrices, type Matrix2D, scaleMatrix } from '@/core/geometry/matrices'
 import type { Path } from '@/core/geometry/path-commands'
 import { colorOperands } from '@/engine/content-builder'
 import type { Pixels } from '@/pdf-worker/pixel-pictures'
@@ -133,8 +133,8 @@ export class Pen {
   }
 
   /** The matrix leads from a font size of 1 to the page. */
-  write({ face, text }: LetterRun, matrix: Matrix2D, color: string): void {
-    const [a, b, c, d, e, f] = matrix
+  write({ face, text, scale }: LetterRun, matrix: Matrix2D, color: string): void {
+    const [a, b, c, d, e, f] = composeMatrices(scaleMatrix(scale.x, scale.y), matrix)
     const size = Math.hypot(c, d)
     if (!(size > 0) || !matrix.every(Number.isFinite)) return
     this.setOpacity(1)

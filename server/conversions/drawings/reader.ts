@@ -46,6 +46,7 @@ import type {
   Window,
   WrittenLength,
 } from './records'
+import { readSavedPicture } from './saved-pictures'
 import { fontOf } from './typefaces'
 
 type Space = Pick<acad.XYZ, 'x' | 'y' | 'z'>
@@ -463,33 +464,6 @@ function readForeign({
   return { kind: 'missing', path, name: sourceApplication || 'Object of another program' }
 }
 
-// ---- things of special programs ----
-
-const isShape = (geometry: acad.IProxyGeometry, type: acad.GraphicsType) => geometry.graphicsType === type
-
-/** Walls, rooms and survey points that only their own program knows bring a picture of themselves. */
-function readPicture({ proxyGeometries: parts }: acad.Entity): Shape[] {
-  const [first] = parts
-  const last = parts.at(-1)
-  // Some programs save their name in a box instead.
-  if (
-    first &&
-    last &&
-    isShape(first, acad.GraphicsType.UnicodeText) &&
-    isShape(last, acad.GraphicsType.SubentLayer + 5)
-  )
-    return []
-  return parts.flatMap((part) => {
-    if (part instanceof acad.ProxyPolygon) return strokes(pointsToPath(part.points, true))
-    if (part instanceof acad.ProxyPolyline) return strokes(pointsToPath(part.points))
-    if (part instanceof acad.ProxyCircle) return readCircle(part)
-    if (!(part instanceof acad.ProxyCircularArc)) return []
-    const { center, radius, startVectorDirection: start, sweepAngle } = part
-    const from = Math.atan2(start.y, start.x)
-    return strokes(arcPath(center, { x: radius, y: 0 }, { x: 0, y: radius }, from, from + sweepAngle))
-  })
-}
-
 // ---- the whole ----
 
 /** More rows and columns are damage. */
@@ -631,7 +605,7 @@ class DrawingReader {
     if (entity instanceof acad.Leader) return this.readLeader(entity)
     if (entity instanceof acad.MultiLeader) return this.readMultiLeader(entity)
     if (entity instanceof acad.Viewport || entity instanceof acad.Seqend) return []
-    const shapes = readPicture(entity)
+    const shapes = readSavedPicture(entity.proxyGeometries)
     if (shapes.length === 0) this.undrawn.add(entity.objectName)
     return shapes
   }

@@ -40,6 +40,8 @@ export interface TextFont {
   readonly isItalic: boolean
   /** How wide its letters are beside those of the font that stands in for it */
   readonly width: number
+  /** Drawn with a pen: such fonts are lines without a breadth. */
+  readonly isOfStrokes: boolean
   /** Its letters are the signs of tolerances. */
   readonly isOfSigns: boolean
 }

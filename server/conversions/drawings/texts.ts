@@ -90,6 +90,7 @@ function joinLetters(letters: readonly PlacedLetters[]): PlacedLetters[] {
       end !== undefined &&
       Math.abs(end - own.x) < 0.01 * own.size &&
       last?.run.face === own.run.face &&
+      last.run.scale.x === own.run.scale.x &&
       LOOKS.every((key) => last[key] === own[key])
     if (!isNext) joined.push(own)
     else {

@@ -15,6 +15,7 @@ const STROKES =
 const WIDTHS: readonly (readonly [RegExp, number])[] = [
   [/^isocp[23]|gost|гост/i, 0.87],
   [/^isocp(\.|$)/i, 0.95],
+  [/^gbe(nor|itc)/i, 0.65],
   [/isocteur/i, 1.34],
   [/arial ?n|narrow|condensed/i, 0.82],
   [/consol/i, 0.89],
@@ -37,11 +38,13 @@ const known = new Map<string, TextFont>()
 /** By the name of its file, or its own name */
 export function fontOf(file: string, isBold = false, isItalic = false): TextFont {
   const key = `${file}${isBold}${isItalic}`
+  const isOfStrokes = STROKES.test(file)
   const font = known.get(key) ?? {
     family: MONO.test(file) ? 'mono' : SERIF.test(file) ? 'serif' : 'sans',
     isBold: isBold || BOLD.test(file),
     isItalic: isItalic || ITALIC.test(file),
-    width: WIDTHS.find(([name]) => name.test(file))?.[1] ?? (STROKES.test(file) ? STROKE_WIDTH : 1),
+    width: WIDTHS.find(([name]) => name.test(file))?.[1] ?? (isOfStrokes ? STROKE_WIDTH : 1),
+    isOfStrokes,
     isOfSigns: OF_SIGNS.test(file),
   }
   known.set(key, font)
