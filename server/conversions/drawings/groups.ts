@@ -138,6 +138,37 @@ export function shareSheets<P extends Part>(
   return sheets.map(({ group }) => group)
 }
 
+/** Of its largest side: frames are larger. */
+const LEAST_FRAME = 1 / 40
+/** Lines of one length; more of them are a table. */
+const MOST_LINES = 60
+
+/** Rectangles of four lines, of which some people make their frames */
+function findLineFrames({ box, parts }: Group): { readonly box: EdgeRect }[] {
+  const size = spread(box)
+  const near = size / 2000
+  const place = (value: number) => Math.round(value / near)
+  const lines = parts.filter((part) => part.isPlain && !part.isFrame && spread(part.box) > size * LEAST_FRAME)
+  const upright = new Set(
+    lines.flatMap(({ box: line }) =>
+      rectWidth(line) < near ? [[line.left, line.top, line.bottom].map(place).join()] : [],
+    ),
+  )
+  const level = groupedBy(
+    lines.filter(({ box: line }) => rectHeight(line) < near),
+    ({ box: line }) => [line.left, line.right].map(place).join(),
+  )
+  return [...level.values()].flatMap((alike) => {
+    const rows = alike.toSorted((a, b) => a.box.top - b.box.top).slice(0, MOST_LINES)
+    return rows.flatMap(({ box: first }, index) =>
+      rows.slice(index + 1).flatMap(({ box: last }) => {
+        const sides = [first.left, first.right].map((x) => [x, first.top, last.top].map(place).join())
+        return sides.every((side) => upright.has(side)) ? [{ box: unionRects(first, last) }] : []
+      }),
+    )
+  })
+}
+
 /** So many of the parts lie inside of the frames where these are sheets. */
 const HELD = 0.93
 /** Outside of each, a sheet may say its size and who has copied it. Walls have their dimensions around them. */
@@ -145,7 +176,10 @@ const OUTSIDE = 4
 
 /** Sheets that touch, each with a frame around it */
 export function splitByFrames<P extends Part>(group: Group<P>): Group<P>[] {
-  const frames = group.parts.filter(({ isFrame, box }) => isFrame && spread(box) > spread(group.box) / 40)
+  const frames = [
+    ...group.parts.filter(({ isFrame, box }) => isFrame && spread(box) > spread(group.box) * LEAST_FRAME),
+    ...findLineFrames(group),
+  ]
   const outer = frames.filter(
     ({ box }, index) =>
       !frames.some(
