@@ -159,6 +159,13 @@ export class Painter {
         this.pen.stroke(thing.path, matrix, isBroad ? { ...stroke, width: breadth, isCut: true } : stroke)
         return
       }
+      case 'body':
+        this.pen.stroke(
+          thing.path,
+          matrix,
+          this.strokeOf(look, thing, around, this.inkAt(thing.path, matrix, look, around)),
+        )
+        return
       case 'area':
         this.fill([thing.path], matrix, this.toInk(look.color, around), thing.opacity)
         return

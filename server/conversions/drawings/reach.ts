@@ -94,6 +94,7 @@ export class Reaches {
       case 'stroke':
         return inflateRect(reachOfPath(thing.path), (thing.breadth ?? 0) / 2)
       case 'area':
+      case 'body':
       case 'cover':
       case 'missing':
         return reachOfPath(thing.path)

@@ -21,6 +21,7 @@ import {
 import { addPoints, type Point, scalePoint } from '@/core/geometry/points'
 import { rectCorners, rectFromCentre, rectFromPoints } from '@/core/geometry/rectangles'
 import { clamp } from '@/core/values/numbers'
+import { readEdges } from './bodies'
 import { colorOf } from './colours'
 import { arcPath, circleArc, endAfter, planeMatrix, splinePath, vertexPath } from './curves'
 import { readEmbeddedPicture } from './embedded-pictures'
@@ -605,6 +606,10 @@ class DrawingReader {
     if (entity instanceof acad.Leader) return this.readLeader(entity)
     if (entity instanceof acad.MultiLeader) return this.readMultiLeader(entity)
     if (entity instanceof acad.Viewport || entity instanceof acad.Seqend) return []
+    if (entity instanceof acad.ModelerGeometry) {
+      const path = readEdges(entity.binaryData)
+      if (path.length > 0) return [{ kind: 'body', path }]
+    }
     const shapes = readSavedPicture(entity.proxyGeometries)
     if (shapes.length === 0) this.undrawn.add(entity.objectName)
     return shapes

@@ -133,6 +133,8 @@ export type Shape =
   /** With a width of its own, in the drawing's units */
   | { readonly kind: 'stroke'; readonly path: Path; readonly breadth?: number }
   | { readonly kind: 'area'; readonly path: Path }
+  /** The edges of a solid one, or of a region */
+  | { readonly kind: 'body'; readonly path: Path }
   /** White, whatever lies below it */
   | { readonly kind: 'cover'; readonly path: Path }
   /** A picture or drawing that lies elsewhere: its outline, or only where it begins, and its name */
