@@ -1,6 +1,7 @@
 // Solid bodies and flat regions. Of these, plots show the edges. A modelling kernel of its own writes them: record by record,
 // which name one another by their numbers.
 
+import { IDENTITY_MATRIX, type Matrix2D } from '@/core/geometry/matrices'
 import { type PathCommand, pathCommands } from '@/core/geometry/path-commands'
 import type { Point } from '@/core/geometry/points'
 import { arcPath, endAfter, splinePath } from './curves'
@@ -52,8 +53,24 @@ enum Tag {
 const HEADER = /^A(SM|CIS) BinaryFile/
 const HEADER_LENGTH = 31
 
+function toField(word: string): Field {
+  if (word.startsWith('$')) return new Pointer(Number(word.slice(1)))
+  const value = Number(word)
+  return Number.isNaN(value) ? word === 'reversed' || word : value
+}
+
+/** Older files have words: "edge $-1 $3 $4 $7 $9 forward #" */
+const readWords = (text: string): BodyRecord[] =>
+  text.split('#').flatMap((record) => {
+    const words = record.trim().split(/\s+/)
+    // Before the first one stands what the whole is about.
+    const start = words.findIndex((word, index) => /^[a-z]/i.test(word) && words[index + 1]?.startsWith('$'))
+    return start < 0 ? [] : { name: words[start] ?? '', fields: words.slice(start + 1).map(toField) }
+  })
+
 function readRecords(bytes: Uint8Array): BodyRecord[] {
-  if (!HEADER.test(new TextDecoder('latin1').decode(bytes.subarray(0, 15)))) return []
+  if (!HEADER.test(new TextDecoder('latin1').decode(bytes.subarray(0, 15))))
+    return readWords(new TextDecoder('latin1').decode(bytes))
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.length)
   const records: BodyRecord[] = []
   let fields: Field[] = []
@@ -114,19 +131,34 @@ const cross = (a: SpacePoint, b: SpacePoint) => ({
   z: a.x * b.y - a.y * b.x,
 })
 
-/** From the body's own place to the drawing: a turned one, then its place and size */
-function readPlace(records: readonly BodyRecord[]) {
+/** Where the drawing lies on a page, and where a unit of height leads to there: nowhere, seen from above */
+export interface Sight {
+  readonly matrix: Matrix2D
+  readonly lift: Point
+}
+
+export const FROM_ABOVE: Sight = { matrix: IDENTITY_MATRIX, lift: { x: 0, y: 0 } }
+
+/** From the body's own place to where it is seen: by its own turn, place and size */
+function findPlace(records: readonly BodyRecord[], { matrix: [a, b, c, d, e, f], lift }: Sight) {
   const transform = records.find(({ name }) => name === 'transform')
   const [xx = 1, xy = 0, xz = 0, yx = 0, yy = 1, yz = 0, zx = 0, zy = 0, zz = 1, x = 0, y = 0, z = 0, size = 1] =
     transform ? valuesOf(transform).slice(-13) : []
-  const turn = (point: SpacePoint): SpacePoint => ({
-    x: (point.x * xx + point.y * yx + point.z * zx) * size,
-    y: (point.x * xy + point.y * yy + point.z * zy) * size,
-    z: (point.x * xz + point.y * yz + point.z * zz) * size,
+  const see = (place: SpacePoint): Point => ({
+    x: a * place.x + c * place.y + lift.x * place.z,
+    y: b * place.x + d * place.y + lift.y * place.z,
   })
-  const place = (point: SpacePoint): SpacePoint => {
+  /** Of a direction */
+  const turn = (point: SpacePoint): Point =>
+    see({
+      x: (point.x * xx + point.y * yx + point.z * zx) * size,
+      y: (point.x * xy + point.y * yy + point.z * zy) * size,
+      z: (point.x * xz + point.y * yz + point.z * zz) * size,
+    })
+  const origin = see({ x, y, z })
+  const place = (point: SpacePoint): Point => {
     const turned = turn(point)
-    return { x: turned.x + x, y: turned.y + y, z: turned.z + z }
+    return { x: turned.x + origin.x + e, y: turned.y + origin.y + f }
   }
   return { turn, place }
 }
@@ -136,13 +168,14 @@ function readSpline({ fields }: BodyRecord) {
   const start = fields.findIndex((field) => field === 'nubs' || field === 'nurbs')
   if (start < 0) return undefined
   const values = fields.slice(start + 1).filter((field) => typeof field === 'number')
-  const [degree = 0, , count = 0] = values
+  const [degree = 0, , said = 0] = values
+  const count = Math.min(said, values.length / 2)
   const knots: number[] = []
   for (let index = 0; index < count; index++) {
     const [knot = 0, times = 0] = values.slice(3 + index * 2, 5 + index * 2)
     // The first and last one count once more than it says.
     const isEnd = index === 0 || index === count - 1
-    for (let time = 0; time < times + (isEnd ? 1 : 0); time++) knots.push(knot)
+    for (let time = 0; time < Math.min(times, degree) + (isEnd ? 1 : 0); time++) knots.push(knot)
   }
   const size = fields[start] === 'nurbs' ? 4 : 3
   const first = 3 + count * 2
@@ -152,10 +185,10 @@ function readSpline({ fields }: BodyRecord) {
   return { degree, knots, points, weights: size === 4 ? points.map(([, , , weight]) => weight ?? 1) : [] }
 }
 
-/** All edges, as seen from above */
-export function readEdges(bytes: Uint8Array): PathCommand[] {
+/** All edges, as they are seen */
+export function readEdges(bytes: Uint8Array, sight: Sight): PathCommand[] {
   const records = readRecords(bytes)
-  const { turn, place } = readPlace(records)
+  const { turn, place } = findPlace(records, sight)
   const follow = (pointer: Pointer | undefined) => records[pointer?.to ?? -1]
   const endOf = (vertex: Pointer | undefined) => {
     const record = follow(vertex)
@@ -169,7 +202,7 @@ export function readEdges(bytes: Uint8Array): PathCommand[] {
     const [start, end, curve] = [endOf(first), endOf(last), follow(pointer)]
     if (!start || !end || !curve) return []
     const path = drawEdge(start, end, curve, edge.fields.includes(true))
-    // What stands upright is a point, and the edges below it look the same.
+    // What leads away from the eye is a point, and the edges behind others look the same.
     const key = path.map((command) => (command.type === 'Z' ? '' : `${command.x.toFixed(3)} ${command.y.toFixed(3)}`))
     const names = [key.join(), key.toReversed().join()]
     if (new Set(key).size < 2 || names.some((name) => seen.has(name))) return []

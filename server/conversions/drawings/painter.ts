@@ -10,7 +10,7 @@ import {
   transformXY,
 } from '@/core/geometry/matrices'
 import { type Path, pointsToPath, rectToPath } from '@/core/geometry/path-commands'
-import { type Point, pointDistance } from '@/core/geometry/points'
+import { type Point, pointDistance, scalePoint } from '@/core/geometry/points'
 import { pathToPoints, pointInPolygons } from '@/core/geometry/polygons'
 import {
   type EdgeRect,
@@ -49,6 +49,8 @@ interface Surroundings {
   readonly dashScale: number
   readonly isBlack: boolean
   readonly depth: number
+  /** Where a unit of height leads to on the page */
+  readonly lift: Point
 }
 
 interface ResolvedLook {
@@ -59,6 +61,7 @@ interface ResolvedLook {
 }
 
 const LAYER_OF_INSERT = '0'
+const NOWHERE: Point = { x: 0, y: 0 }
 
 function resolveLook(look: Look, around: Surroundings): ResolvedLook {
   const layer = look.layer.name === LAYER_OF_INSERT && around.layer ? around.layer : look.layer
@@ -109,7 +112,7 @@ export class Painter {
   }
 
   drawWindow(
-    { look, model, hasFrame, outline, view, frozen }: Window,
+    { look, model, hasFrame, outline, view, lift, frozen }: Window,
     toPage: Matrix2D,
     page: EdgeRect,
     isBlack: boolean,
@@ -120,6 +123,7 @@ export class Painter {
     const matrix = composeMatrices(view, toPage)
     const around = this.surroundings({
       ...{ frozen, isBlack },
+      lift: scalePoint(lift, matrixScale(toPage)),
       seen: seen ?? page,
       dashScale: dashScale * matrixScale(hasEqualDashes ? toPage : matrix),
     })
@@ -133,14 +137,15 @@ export class Painter {
   private surroundings(
     own: Pick<Surroundings, 'seen' | 'dashScale' | 'isBlack'> & Partial<Surroundings>,
   ): Surroundings {
-    return { color: 7, width: 0.25, dashes: [], frozen: new Set(), depth: 0, ...own }
+    return { color: 7, width: 0.25, dashes: [], frozen: new Set(), depth: 0, lift: NOWHERE, ...own }
   }
 
   private drawAll(things: readonly Thing[], matrix: Matrix2D, around: Surroundings): void {
     for (const thing of things) {
       const reach = this.reaches.of(thing)
-      const isEndless = thing.kind === 'endless'
-      if (!isEndless && !(isSomething(reach) && rectsOverlap(transformRect(reach, matrix), around.seen))) continue
+      // What is high is seen elsewhere than its ground.
+      const isAnywhere = thing.kind === 'endless' || around.lift.x !== 0 || around.lift.y !== 0
+      if (!isAnywhere && !(isSomething(reach) && rectsOverlap(transformRect(reach, matrix), around.seen))) continue
       const look = resolveLook(thing, around)
       const isHidden = look.layer.isFrozen || around.frozen.has(look.layer)
       // What an insert shows lies on layers of its own.
@@ -159,13 +164,11 @@ export class Painter {
         this.pen.stroke(thing.path, matrix, isBroad ? { ...stroke, width: breadth, isCut: true } : stroke)
         return
       }
-      case 'body':
-        this.pen.stroke(
-          thing.path,
-          matrix,
-          this.strokeOf(look, thing, around, this.inkAt(thing.path, matrix, look, around)),
-        )
+      case 'body': {
+        const stroke = this.strokeOf(look, thing, around, this.inkAt(thing.path, matrix, look, around))
+        this.pen.stroke(thing.seenFrom({ matrix, lift: around.lift }), IDENTITY_MATRIX, stroke)
         return
+      }
       case 'area':
         this.fill([thing.path], matrix, this.toInk(look.color, around), thing.opacity)
         return
@@ -325,8 +328,9 @@ export class Painter {
 
   private drawInsert(thing: ThingOf<'insert'>, matrix: Matrix2D, look: ResolvedLook, around: Surroundings): void {
     if (around.depth > DEEPEST) return
-    const inner = { ...around, ...look, depth: around.depth + 1 }
     for (const place of thing.places) {
+      const lift = scalePoint(around.lift, matrixScale(place))
+      const inner = { ...around, ...look, lift, depth: around.depth + 1 }
       const toPage = composeMatrices(place, matrix)
       const { outline } = thing
       if (!outline) this.drawAll(thing.block.things, toPage, inner)

@@ -21,7 +21,7 @@ import {
 import { addPoints, type Point, scalePoint } from '@/core/geometry/points'
 import { rectCorners, rectFromCentre, rectFromPoints } from '@/core/geometry/rectangles'
 import { clamp } from '@/core/values/numbers'
-import { readEdges } from './bodies'
+import { FROM_ABOVE, readEdges, type Sight } from './bodies'
 import { colorOf } from './colours'
 import { arcPath, circleArc, endAfter, planeMatrix, splinePath, vertexPath } from './curves'
 import { readEmbeddedPicture } from './embedded-pictures'
@@ -607,8 +607,9 @@ class DrawingReader {
     if (entity instanceof acad.MultiLeader) return this.readMultiLeader(entity)
     if (entity instanceof acad.Viewport || entity instanceof acad.Seqend) return []
     if (entity instanceof acad.ModelerGeometry) {
-      const path = readEdges(entity.binaryData)
-      if (path.length > 0) return [{ kind: 'body', path }]
+      const seenFrom = (sight: Sight) => readEdges(entity.binaryData, sight)
+      const path = seenFrom(FROM_ABOVE)
+      if (path.length > 0) return [{ kind: 'body', path, seenFrom }]
     }
     const shapes = readSavedPicture(entity.proxyGeometries)
     if (shapes.length === 0) this.undrawn.add(entity.objectName)
@@ -692,8 +693,11 @@ class DrawingReader {
     const [edge] = boundary ? this.shapesOf(boundary, true) : []
     const scale = height / viewHeight
     const look = this.lookOf(viewport)
+    const turn = composeMatrices(rotationMatrix(twistAngle), scaleMatrix(scale))
+    const lift = transformPoint({ x: 0, y: riseOf(viewDirection) }, turn)
     return {
       look,
+      lift,
       model: this.modelOf(viewport),
       hasFrame: isShown(look.layer) && !viewport.isInvisible,
       outline: edge && 'path' in edge ? edge.path : rectToPath(rectFromCentre(center, width, height)),
@@ -703,7 +707,7 @@ class DrawingReader {
         rotationMatrix(twistAngle),
         translationMatrix(-viewCenter.x, -viewCenter.y),
         scaleMatrix(scale),
-        translationMatrix(center.x, center.y),
+        translationMatrix(center.x - viewTarget.z * lift.x, center.y - viewTarget.z * lift.y),
       ),
       frozen: new Set(viewport.frozenLayers.map((layer) => this.layerOf(layer))),
     }
@@ -718,6 +722,12 @@ const windowsOf = (record: acad.BlockRecord) =>
 function viewMatrix(direction: Space): Matrix2D {
   const [a, b, c, d] = planeMatrix(direction)
   return [a, c, b, d, 0, 0]
+}
+
+/** How high a unit of height looks from a direction */
+function riseOf({ x, y, z }: Space): number {
+  const rise = Math.hypot(x, y) / Math.hypot(x, y, z)
+  return rise > 0.02 ? rise : 0
 }
 
 const OFF = 0x20000
@@ -747,7 +757,7 @@ export function readDrawing(bytes: Uint8Array): Drawing {
   })
   const unread: string[] = []
   const document = acad.DwgReader.readFromStreamWithConfig(bytes.slice().buffer, settings, (_reader, { message }) => {
-    // It goes on without what it can't read: mostly solid bodies of newer programs.
+    // It goes on without what it can't read.
     const [, type] = /^Could not read (\w+)/.exec(message) ?? []
     if (type) unread.push(acad.ObjectType[Number(type)] ?? type)
   })

@@ -4,6 +4,7 @@ import type { Matrix2D } from '@/core/geometry/matrices'
 import type { Path } from '@/core/geometry/path-commands'
 import type { Point } from '@/core/geometry/points'
 import type { Pixels } from '@/pdf-worker/pixel-pictures'
+import type { Sight } from './bodies'
 
 /** "#rrggbb", or its number in the table that all drawings share: what is plotted in black keeps colours of the first kind. */
 export type Color = string | number
@@ -133,8 +134,8 @@ export type Shape =
   /** With a width of its own, in the drawing's units */
   | { readonly kind: 'stroke'; readonly path: Path; readonly breadth?: number }
   | { readonly kind: 'area'; readonly path: Path }
-  /** The edges of a solid one, or of a region */
-  | { readonly kind: 'body'; readonly path: Path }
+  /** The edges of a solid one, or of a region, from above and from elsewhere */
+  | { readonly kind: 'body'; readonly path: Path; readonly seenFrom: (sight: Sight) => Path }
   /** White, whatever lies below it */
   | { readonly kind: 'cover'; readonly path: Path }
   /** A picture or drawing that lies elsewhere: its outline, or only where it begins, and its name */
@@ -167,6 +168,8 @@ export interface Window {
   readonly outline: Path
   /** From the model to the sheet */
   readonly view: Matrix2D
+  /** Where a unit of height leads to on the sheet: nowhere, seen from above */
+  readonly lift: Point
   readonly frozen: ReadonlySet<Layer>
 }
 
@@ -196,7 +199,7 @@ export interface Drawing {
   /** What the file says of its units: a number of its own, which is often wrong */
   readonly unit: number
   readonly isMetric: boolean
-  /** Kinds of things that have no lines, by their names in the file: solid bodies, and what special programs keep */
+  /** Kinds of things that can't be drawn, by their names in the file: mostly what special programs keep */
   readonly undrawn: ReadonlySet<string>
   /** Kinds of things that couldn't be read at all */
   readonly unread: readonly string[]

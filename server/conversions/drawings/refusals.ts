@@ -23,7 +23,7 @@ export function refuseUnreadable(bytes: Uint8Array): void {
 }
 
 const SOLID = /^(?!AEC).*(SOLID|BODY|SURFACE|REGION)/
-/** Beside solid bodies, a few lines are what these were made of. */
+/** Beside bodies, a few lines are what these were made of. */
 const FEW = 10
 
 /** Instead of a blank page, or of one that lacks what the drawing is about */
@@ -34,7 +34,7 @@ export function refuseBlank({ undrawn, unread, layouts }: Drawing, parts: readon
     parts.length < FEW && parts.every(({ isPlain }) => isPlain) && layouts.every(({ isAsMade }) => isAsMade)
   if (hasSolids && (pages === 0 || isBare))
     throw new DrawingRefusal(
-      'It holds only solid bodies, which have no lines. Make views of them on a sheet, and save it.',
+      'It holds only bodies and surfaces that can’t be read. Make views of them on a sheet, and save it.',
     )
   if (pages > 0) return
   throw new DrawingRefusal(
