@@ -1,125 +1,13 @@
-// Solid bodies and flat regions. Of these, plots show the edges. A modelling kernel of its own writes them: record by record,
-// which name one another by their numbers.
+// Solid bodies and flat regions: of these, plots show the edges.
 
 import { IDENTITY_MATRIX, type Matrix2D } from '@/core/geometry/matrices'
 import { type PathCommand, pathCommands } from '@/core/geometry/path-commands'
 import type { Point } from '@/core/geometry/points'
+import { type BodyRecord, type Pointer, pointersOf, readRecords, valuesOf } from './body-records'
 import { arcPath, endAfter, splinePath } from './curves'
 
 interface SpacePoint extends Point {
   readonly z: number
-}
-
-class Pointer {
-  constructor(readonly to: number) {}
-}
-
-/** Places and directions are three numbers in a row. */
-type Field = number | boolean | string | Pointer
-
-interface BodyRecord {
-  /** "edge", or "ellipse-curve" */
-  readonly name: string
-  readonly fields: readonly Field[]
-}
-
-/** What the next value is */
-enum Tag {
-  Char = 2,
-  Short = 3,
-  Long = 4,
-  Float = 5,
-  Double = 6,
-  Text = 7,
-  LongerText = 8,
-  LongText = 9,
-  True = 10,
-  False = 11,
-  Pointer = 12,
-  Name = 13,
-  PartOfName = 14,
-  Begin = 15,
-  End = 16,
-  EndOfRecord = 17,
-  Literal = 18,
-  Place = 19,
-  Direction = 20,
-  Choice = 21,
-  Pair = 22,
-  LongLong = 23,
-}
-
-/** "ASM BinaryFile4", then its version and how many records it has */
-const HEADER = /^A(SM|CIS) BinaryFile/
-const HEADER_LENGTH = 31
-
-function toField(word: string): Field {
-  if (word.startsWith('$')) return new Pointer(Number(word.slice(1)))
-  const value = Number(word)
-  return Number.isNaN(value) ? word === 'reversed' || word : value
-}
-
-/** Older files have words: "edge $-1 $3 $4 $7 $9 forward #" */
-const readWords = (text: string): BodyRecord[] =>
-  text.split('#').flatMap((record) => {
-    const words = record.trim().split(/\s+/)
-    // Before the first one stands what the whole is about.
-    const start = words.findIndex((word, index) => /^[a-z]/i.test(word) && words[index + 1]?.startsWith('$'))
-    return start < 0 ? [] : { name: words[start] ?? '', fields: words.slice(start + 1).map(toField) }
-  })
-
-function readRecords(bytes: Uint8Array): BodyRecord[] {
-  if (!HEADER.test(new TextDecoder('latin1').decode(bytes.subarray(0, 15))))
-    return readWords(new TextDecoder('latin1').decode(bytes))
-  const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.length)
-  const records: BodyRecord[] = []
-  let fields: Field[] = []
-  let names: string[] = []
-  let at = HEADER_LENGTH
-  const skip = (length: number) => {
-    at += length
-    return at - length
-  }
-  const text = (length: number) => new TextDecoder('latin1').decode(bytes.subarray(skip(length), at))
-  const numbers = (count: number) => {
-    for (let index = 0; index < count; index++) fields.push(view.getFloat64(skip(8), true))
-  }
-  while (at < bytes.length) {
-    const tag: Tag = view.getUint8(skip(1))
-    if (tag === Tag.EndOfRecord) {
-      records.push({ name: names.join('-'), fields })
-      fields = []
-      names = []
-    } else if (tag === Tag.PartOfName || tag === Tag.Name) {
-      const name = text(view.getUint8(skip(1)))
-      // Later ones tell what kind of curve follows.
-      const isOfRecord = fields.every((field) => typeof field === 'string' || typeof field === 'number')
-      if (isOfRecord) names.push(name)
-      else fields.push(name)
-    } else if (tag === Tag.Char) skip(1)
-    else if (tag === Tag.Short) fields.push(view.getInt16(skip(2), true))
-    else if (tag === Tag.Long || tag === Tag.Choice) fields.push(view.getInt32(skip(4), true))
-    else if (tag === Tag.Pointer) fields.push(new Pointer(view.getInt32(skip(4), true)))
-    else if (tag === Tag.Float) fields.push(view.getFloat32(skip(4), true))
-    else if (tag === Tag.Double) numbers(1)
-    else if (tag === Tag.Place || tag === Tag.Direction) numbers(3)
-    else if (tag === Tag.Pair) numbers(2)
-    else if (tag === Tag.LongLong) skip(8)
-    else if (tag === Tag.Text) fields.push(text(view.getUint8(skip(1))))
-    else if (tag === Tag.LongerText) fields.push(text(view.getUint16(skip(2), true)))
-    else if (tag === Tag.LongText || tag === Tag.Literal) fields.push(text(view.getUint32(skip(4), true)))
-    else if (tag === Tag.True || tag === Tag.False) fields.push(tag === Tag.True)
-    else if (tag !== Tag.Begin && tag !== Tag.End) break
-  }
-  return records
-}
-
-const pointersOf = ({ fields }: BodyRecord) => fields.filter((field) => field instanceof Pointer)
-
-/** What follows the last pointer: the record's own values */
-function valuesOf({ fields }: BodyRecord): number[] {
-  const last = fields.findLastIndex((field) => field instanceof Pointer)
-  return fields.slice(last + 1).filter((field) => typeof field === 'number')
 }
 
 const toPoint = ([x = 0, y = 0, z = 0]: readonly number[]): SpacePoint => ({ x, y, z })
@@ -185,7 +73,39 @@ function readSpline({ fields }: BodyRecord) {
   return { degree, knots, points, weights: size === 4 ? points.map(([, , , weight]) => weight ?? 1) : [] }
 }
 
-/** All edges, as they are seen */
+/** Each record that follows the first one, until there is none or it begins again */
+function chain(first: BodyRecord | undefined, next: (record: BodyRecord) => BodyRecord | undefined): BodyRecord[] {
+  const found = new Set<BodyRecord>()
+  for (let record = first; record && !found.has(record); record = next(record)) found.add(record)
+  return [...found]
+}
+
+interface Circle {
+  readonly centre: SpacePoint
+  readonly radius: number
+}
+
+/** Lines along a tube: it has no edges there. */
+function alongTube([from, to]: readonly [Circle, Circle], values: readonly number[]): [SpacePoint, SpacePoint][] {
+  const [axis, long] = [toPoint(values.slice(3, 6)), toPoint(values.slice(6, 9))]
+  const length = Math.hypot(long.x, long.y, long.z)
+  const across = cross(axis, long)
+  const pointOf = ({ centre, radius }: Circle, cos: number, sin: number): SpacePoint => ({
+    x: centre.x + ((long.x * cos + across.x * sin) * radius) / length,
+    y: centre.y + ((long.y * cos + across.y * sin) * radius) / length,
+    z: centre.z + ((long.z * cos + across.z * sin) * radius) / length,
+  })
+  return QUARTERS.map(([cos, sin]) => [pointOf(from, cos, sin), pointOf(to, cos, sin)])
+}
+
+const QUARTERS = [
+  [1, 0],
+  [0, 1],
+  [-1, 0],
+  [0, -1],
+] as const
+
+/** All edges, as they are seen, and lines along round surfaces */
 export function readEdges(bytes: Uint8Array, sight: Sight): PathCommand[] {
   const records = readRecords(bytes)
   const { turn, place } = findPlace(records, sight)
@@ -195,20 +115,41 @@ export function readEdges(bytes: Uint8Array, sight: Sight): PathCommand[] {
     const point = record && follow(pointersOf(record).at(-1))
     return point && toPoint(valuesOf(point))
   }
+  const at = (record: BodyRecord, fromEnd: number) => follow(pointersOf(record).at(fromEnd))
   const seen = new Set<string>()
-  return records.flatMap((edge) => {
-    if (edge.name !== 'edge') return []
-    const [first, last, , pointer] = pointersOf(edge).slice(-4)
-    const [start, end, curve] = [endOf(first), endOf(last), follow(pointer)]
-    if (!start || !end || !curve) return []
-    const path = drawEdge(start, end, curve, edge.fields.includes(true))
+  const takeNew = (path: PathCommand[]): PathCommand[] => {
     // What leads away from the eye is a point, and the edges behind others look the same.
-    const key = path.map((command) => (command.type === 'Z' ? '' : `${command.x.toFixed(3)} ${command.y.toFixed(3)}`))
+    const key = path.map((command) => (command.type === 'Z' ? '' : `${command.x.toFixed(6)} ${command.y.toFixed(6)}`))
     const names = [key.join(), key.toReversed().join()]
     if (new Set(key).size < 2 || names.some((name) => seen.has(name))) return []
     seen.add(key.join())
     return path
+  }
+  return records.flatMap((record) => {
+    if (record.name === 'face') return findTube(record).flatMap(([start, end]) => takeNew(drawLine(start, end)))
+    if (record.name !== 'edge') return []
+    const [first, last, , pointer] = pointersOf(record).slice(-4)
+    const [start, end, curve] = [endOf(first), endOf(last), follow(pointer)]
+    return start && end && curve ? takeNew(drawEdge(start, end, curve, record.fields.includes(true))) : []
   })
+
+  function findTube(face: BodyRecord): [SpacePoint, SpacePoint][] {
+    const surface = at(face, -1)
+    if (surface?.name !== 'cone-surface') return []
+    const circles = chain(at(face, -4), (loop) => at(loop, -3)).map((loop): Circle | undefined => {
+      const [edge, ...more] = chain(at(loop, -2), (side) => at(side, -6)).map((side) => at(side, -3))
+      const curve = edge && more.length === 0 ? at(edge, -1) : undefined
+      if (curve?.name !== 'ellipse-curve') return undefined
+      const values = valuesOf(curve)
+      return { centre: toPoint(values), radius: Math.hypot(...values.slice(6, 9)) }
+    })
+    const [from, to] = circles
+    return from && to && circles.length === 2 ? alongTube([from, to], valuesOf(surface)) : []
+  }
+
+  function drawLine(start: SpacePoint, end: SpacePoint): PathCommand[] {
+    return [pathCommands.MVec2(place(start)), pathCommands.LVec2(place(end))]
+  }
 
   function drawEdge(start: SpacePoint, end: SpacePoint, curve: BodyRecord, isReversed: boolean): PathCommand[] {
     if (curve.name === 'ellipse-curve') {
@@ -233,6 +174,6 @@ export function readEdges(bytes: Uint8Array, sight: Sight): PathCommand[] {
       const { points, ...rest } = spline
       return splinePath({ ...rest, controlPoints: points.map((point) => place(toPoint(point))), fitPoints: [] })
     }
-    return [pathCommands.MVec2(place(start)), pathCommands.LVec2(place(end))]
+    return drawLine(start, end)
   }
 }
