@@ -755,12 +755,7 @@ export function readDrawing(bytes: Uint8Array): Drawing {
     keepUnknownEntities: true,
     ignoreProxyGraphics: false,
   })
-  const unread: string[] = []
-  const document = acad.DwgReader.readFromStreamWithConfig(bytes.slice().buffer, settings, (_reader, { message }) => {
-    // It goes on without what it can't read.
-    const [, type] = /^Could not read (\w+)/.exec(message) ?? []
-    if (type) unread.push(acad.ObjectType[Number(type)] ?? type)
-  })
+  const document = acad.DwgReader.readFromStreamWithConfig(bytes.slice().buffer, settings)
   const reader = new DrawingReader(document)
   const { header, modelSpace } = document
   const layouts = [...(document.layouts ?? [])].sort((a, b) => a.tabOrder - b.tabOrder)
@@ -777,6 +772,5 @@ export function readDrawing(bytes: Uint8Array): Drawing {
     unit: header?.insUnits ?? 0,
     isMetric: header?.measurementUnits !== 0,
     undrawn: reader.undrawn,
-    unread,
   }
 }

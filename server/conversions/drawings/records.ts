@@ -201,6 +201,4 @@ export interface Drawing {
   readonly isMetric: boolean
   /** Kinds of things that can't be drawn, by their names in the file: mostly what special programs keep */
   readonly undrawn: ReadonlySet<string>
-  /** Kinds of things that couldn't be read at all */
-  readonly unread: readonly string[]
 }

@@ -27,9 +27,8 @@ const SOLID = /^(?!AEC).*(SOLID|BODY|SURFACE|REGION)/
 const FEW = 10
 
 /** Instead of a blank page, or of one that lacks what the drawing is about */
-export function refuseBlank({ undrawn, unread, layouts }: Drawing, parts: readonly DrawnPart[], pages: number): void {
-  const kinds = [...undrawn, ...unread]
-  const hasSolids = kinds.some((kind) => SOLID.test(kind))
+export function refuseBlank({ undrawn, layouts }: Drawing, parts: readonly DrawnPart[], pages: number): void {
+  const hasSolids = [...undrawn].some((kind) => SOLID.test(kind))
   const isBare =
     parts.length < FEW && parts.every(({ isPlain }) => isPlain) && layouts.every(({ isAsMade }) => isAsMade)
   if (hasSolids && (pages === 0 || isBare))
@@ -38,7 +37,7 @@ export function refuseBlank({ undrawn, unread, layouts }: Drawing, parts: readon
     )
   if (pages > 0) return
   throw new DrawingRefusal(
-    kinds.length > 0
+    undrawn.size > 0
       ? 'All that it holds belongs to a special program. Export it there as an ordinary drawing.'
       : 'Nothing is drawn on it, or all of it lies on layers that are switched off.',
   )
