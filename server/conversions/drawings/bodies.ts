@@ -4,11 +4,7 @@ import { IDENTITY_MATRIX, type Matrix2D } from '@/core/geometry/matrices'
 import { type PathCommand, pathCommands } from '@/core/geometry/path-commands'
 import type { Point } from '@/core/geometry/points'
 import { type BodyRecord, type Pointer, pointersOf, readRecords, valuesOf } from './body-records'
-import { arcPath, endAfter, splinePath } from './curves'
-
-interface SpacePoint extends Point {
-  readonly z: number
-}
+import { arcPath, endAfter, type SpacePoint, splinePath } from './curves'
 
 const toPoint = ([x = 0, y = 0, z = 0]: readonly number[]): SpacePoint => ({ x, y, z })
 const dot = (a: SpacePoint, b: SpacePoint) => a.x * b.x + a.y * b.y + a.z * b.z

@@ -7,7 +7,7 @@ import { type Point, pointDistance } from '@/core/geometry/points'
 const { M, L, C, Z } = pathCommands
 const TURN = 2 * Math.PI
 
-interface SpacePoint extends Point {
+export interface SpacePoint extends Point {
   readonly z: number
 }
 

@@ -19,7 +19,7 @@ function readBitmap(file: Buffer): Pixels | undefined {
   ]
   const height = Math.abs(rows)
   const [bits, compression] = [file.readUInt16LE(28), file.readUInt32LE(30)]
-  const isPlain = compression === 0 || (compression === 3 && bits === 32)
+  const isPlain = bits !== 16 && (compression === 0 || (compression === 3 && bits === 32))
   if (!isPlain || !(width > 0 && height > 0 && width * height < MOST_PIXELS)) return undefined
   const palette = 14 + size
   const rowLength = Math.ceil((width * bits) / 32) * 4
@@ -39,8 +39,7 @@ function readBitmap(file: Buffer): Pixels | undefined {
   return { data, width, height }
 }
 
-/** Nothing for tables and texts of other programs */
-export function readEmbeddedPicture(bytes: Uint8Array): Pixels | undefined {
+function findPicture(bytes: Uint8Array): Pixels | undefined {
   const object = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length)
   const start = object.indexOf(Buffer.from(HEADER))
   if (start < 0) return undefined
@@ -51,4 +50,13 @@ export function readEmbeddedPicture(bytes: Uint8Array): Pixels | undefined {
     if (at === 0 || at === 4) return readBitmap(file.subarray(at))
   }
   return undefined
+}
+
+/** Nothing for tables and texts of other programs, and for what is damaged */
+export function readEmbeddedPicture(bytes: Uint8Array): Pixels | undefined {
+  try {
+    return findPicture(bytes)
+  } catch {
+    return undefined
+  }
 }

@@ -63,6 +63,12 @@ interface ResolvedLook {
 const LAYER_OF_INSERT = '0'
 const NOWHERE: Point = { x: 0, y: 0 }
 
+/** Of blocks that are seen from the side, many edges lie on each other. */
+const isOnEdge = ([a, b, c, d]: Matrix2D): boolean => Math.abs(a * d - b * c) < 1e-6 * (a * a + b * b + c * c + d * d)
+
+const liftedBy = (lift: Point, matrix: Matrix2D): Point =>
+  lift.x === 0 && lift.y === 0 ? NOWHERE : scalePoint(lift, matrixScale(matrix))
+
 function resolveLook(look: Look, around: Surroundings): ResolvedLook {
   const layer = look.layer.name === LAYER_OF_INSERT && around.layer ? around.layer : look.layer
   const resolve = <T>(own: T | 'layer' | 'block', ofLayer: T, ofInsert: T): T =>
@@ -123,7 +129,7 @@ export class Painter {
     const matrix = composeMatrices(view, toPage)
     const around = this.surroundings({
       ...{ frozen, isBlack },
-      lift: scalePoint(lift, matrixScale(toPage)),
+      lift: liftedBy(lift, toPage),
       seen: seen ?? page,
       dashScale: dashScale * matrixScale(hasEqualDashes ? toPage : matrix),
     })
@@ -144,7 +150,8 @@ export class Painter {
     for (const thing of things) {
       const reach = this.reaches.of(thing)
       // What is high is seen elsewhere than its ground.
-      const isAnywhere = thing.kind === 'endless' || around.lift.x !== 0 || around.lift.y !== 0
+      const isHigh = around.lift !== NOWHERE && (thing.kind === 'body' || thing.kind === 'insert')
+      const isAnywhere = thing.kind === 'endless' || isHigh
       if (!isAnywhere && !(isSomething(reach) && rectsOverlap(transformRect(reach, matrix), around.seen))) continue
       const look = resolveLook(thing, around)
       const isHidden = look.layer.isFrozen || around.frozen.has(look.layer)
@@ -166,7 +173,8 @@ export class Painter {
       }
       case 'body': {
         const stroke = this.strokeOf(look, thing, around, this.inkAt(thing.path, matrix, look, around))
-        this.pen.stroke(thing.seenFrom({ matrix, lift: around.lift }), IDENTITY_MATRIX, stroke)
+        if (around.lift === NOWHERE && !isOnEdge(matrix)) this.pen.stroke(thing.path, matrix, stroke)
+        else this.pen.stroke(thing.seenFrom({ matrix, lift: around.lift }), IDENTITY_MATRIX, stroke)
         return
       }
       case 'area':
@@ -329,7 +337,7 @@ export class Painter {
   private drawInsert(thing: ThingOf<'insert'>, matrix: Matrix2D, look: ResolvedLook, around: Surroundings): void {
     if (around.depth > DEEPEST) return
     for (const place of thing.places) {
-      const lift = scalePoint(around.lift, matrixScale(place))
+      const lift = liftedBy(around.lift, place)
       const inner = { ...around, ...look, lift, depth: around.depth + 1 }
       const toPage = composeMatrices(place, matrix)
       const { outline } = thing

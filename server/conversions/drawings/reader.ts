@@ -23,7 +23,7 @@ import { rectCorners, rectFromCentre, rectFromPoints } from '@/core/geometry/rec
 import { clamp } from '@/core/values/numbers'
 import { FROM_ABOVE, readEdges, type Sight } from './bodies'
 import { colorOf } from './colours'
-import { arcPath, circleArc, endAfter, planeMatrix, splinePath, vertexPath } from './curves'
+import { arcPath, circleArc, endAfter, planeMatrix, type SpacePoint, splinePath, vertexPath } from './curves'
 import { readEmbeddedPicture } from './embedded-pictures'
 import { leaderShapes } from './leaders'
 import { hasPrinter, isFirstWindow, paperOf } from './papers'
@@ -49,8 +49,6 @@ import type {
 } from './records'
 import { readSavedPicture } from './saved-pictures'
 import { fontOf } from './typefaces'
-
-type Space = Pick<acad.XYZ, 'x' | 'y' | 'z'>
 
 // ---- looks ----
 
@@ -101,7 +99,7 @@ const strokes = (path: PathCommand[], plane?: Matrix2D): Shape[] => [
   { kind: 'stroke', path: plane ? transformPathRaw(path, plane) : path },
 ]
 
-const inPlane = (shapes: readonly Shape[], normal: Space, elevation: number): Shape[] => {
+const inPlane = (shapes: readonly Shape[], normal: SpacePoint, elevation: number): Shape[] => {
   const plane = planeMatrix(normal, elevation)
   const isFlat = plane.every((value, index) => value === IDENTITY_MATRIX[index])
   return shapes.map((shape) =>
@@ -719,13 +717,13 @@ const windowsOf = (record: acad.BlockRecord) =>
   [...record.entities].filter((entity) => entity instanceof acad.Viewport).slice(1)
 
 /** What lies flat, seen from a direction: foreshortened, or a mere line from the side */
-function viewMatrix(direction: Space): Matrix2D {
+function viewMatrix(direction: SpacePoint): Matrix2D {
   const [a, b, c, d] = planeMatrix(direction)
   return [a, c, b, d, 0, 0]
 }
 
 /** How high a unit of height looks from a direction */
-function riseOf({ x, y, z }: Space): number {
+function riseOf({ x, y, z }: SpacePoint): number {
   const rise = Math.hypot(x, y) / Math.hypot(x, y, z)
   return rise > 0.02 ? rise : 0
 }

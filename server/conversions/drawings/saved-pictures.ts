@@ -10,15 +10,10 @@ import {
   translationMatrix,
 } from '@/core/geometry/matrices'
 import { type Path, type PathCommand, pointsToPath, transformPathRaw } from '@/core/geometry/path-commands'
-import type { Point } from '@/core/geometry/points'
 import { colorOf } from './colours'
-import { arcPath, circleArc, planeMatrix } from './curves'
+import { arcPath, circleArc, planeMatrix, type SpacePoint } from './curves'
 import type { Look, Shape } from './records'
 import { fontOf } from './typefaces'
-
-interface SpacePoint extends Point {
-  readonly z: number
-}
 
 /** Has only what its kind needs. */
 export interface SavedPiece {
@@ -45,8 +40,8 @@ enum Piece {
   Polygon = 7,
   Shell = 9,
   Color = 14,
-  EndOfName = 21,
   Fill = 20,
+  EndOfName = 21,
   TrueColor = 22,
   Width = 23,
   Into = 29,
