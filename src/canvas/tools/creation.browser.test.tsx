@@ -89,14 +89,15 @@ test('beside an open popover, a tool draws at once; a click only closes that', a
   }
   await vi.waitFor(() => expect(getPageSelection(getState(), SAMPLE_PAGE)).toHaveLength(1))
   await openPopover()
-  await drag([[250, 150]])
+  await realInput.click([250, 150])
+  await wait(50)
   expect([openPopovers.isBlocked(), getPageSelection(getState(), SAMPLE_PAGE)]).toEqual([false, [markups()[0]?.id]])
 })
 
 test.each<ToolId>(['text', 'area'])('a click beside it begins a new %s', async (toolId) => {
   open(toolId)
   await openPopover()
-  await drag([FIRST])
+  await realInput.click(FIRST)
   await vi.waitFor(() =>
     expect([openPopovers.isBlocked(), getToolsAnnotation()]).toMatchObject([false, { type: toolId }]),
   )

@@ -217,8 +217,7 @@ test('right below an older text, a click begins the next one', async () => {
   // Fingers are less exact.
   await userEvent.keyboard('Next{Escape}')
   await vi.waitFor(() => expect(getPageSelection(getState(), SAMPLE_PAGE)).toHaveLength(1))
-  await realInput.touch('start', [610, below])
-  await realInput.touch('end')
+  await realInput.tap([610, below])
   await vi.waitFor(() => expect(area()?.value).toBe('Answer'))
 })
 
@@ -247,8 +246,7 @@ test('a finger that taps away the bar of a finished text opens no next one', asy
   await realInput.touch('move', [400, 460])
   await realInput.touch('end')
   expect(area()).toBeNull()
-  await realInput.touch('start', [400, 400])
-  await realInput.touch('end')
+  await realInput.tap([400, 400])
   await vi.waitFor(() => expect(getPageSelection(getState(), SAMPLE_PAGE) ?? []).toHaveLength(0))
   expect(area()).toBeNull()
 })

@@ -56,11 +56,13 @@ function open(props: Omit<ToolProps, 'heard'> = {}, Around: ComponentType<PropsW
   return heard
 }
 
-async function press(...path: [readonly [number, number], ...(readonly [number, number])[]]) {
-  await realInput.mouse('down', path[0])
-  for (const at of path.slice(1)) await realInput.mouse('move', at)
-  await realInput.mouse('up', path.at(-1) ?? path[0])
-}
+/** Sent together: on a busy machine, it would become a long press. */
+const press = (...path: [readonly [number, number], ...(readonly [number, number])[]]) =>
+  Promise.all([
+    realInput.mouse('down', path[0]),
+    ...path.slice(1).map((at) => realInput.mouse('move', at)),
+    realInput.mouse('up', path.at(-1) ?? path[0]),
+  ])
 
 test('a click gives its place on the page, also when the hand trembles, but not when it closes a menu', async () => {
   const { click } = open()
