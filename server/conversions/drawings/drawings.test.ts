@@ -3,7 +3,7 @@ import { EngineDocument } from '@/engine/document'
 import { drawPageRegion } from '@/engine/drawing'
 import { loadNodeEngine } from '@/engine/node-engine'
 import type { EnginePage } from '@/engine/page'
-import { readPlainText } from '@/engine/page-characters'
+import { readPageCharacters, readPlainText } from '@/engine/page-characters'
 import { readPageMeasurementScale } from '@/pdf-worker/annotations/drawing-scales'
 import { readSettings } from '../../settings'
 import { plotDrawing } from './plot'
@@ -69,6 +69,17 @@ it.each<[string, (drawing: SampleDrawing) => unknown, { readonly black: Place; r
     { black: [60, 60], white: [100, 100] },
   ],
   [
+    'whole discs, whose border is two half circles',
+    (drawing) =>
+      drawing.add([
+        filling([
+          [50, 100, 1],
+          [150, 100, 1],
+        ]),
+      ]),
+    { black: [100, 140], white: [160, 140] },
+  ],
+  [
     'blocks where they stand, turned and as large as there',
     (drawing) =>
       drawing.insert([filling(square(0, 0, 10))], [{ at: [100, 100], turn: Math.PI, scale: 3 }, { at: [200, 100] }]),
@@ -95,6 +106,15 @@ it.each<[string, (drawing: SampleDrawing) => unknown, { readonly black: Place; r
   fill(drawing)
   const page = (await plot(drawing)).page(0)
   expect([black, white].map((place) => colorAt(page, place))).toEqual(['000000', 'ffffff'])
+})
+
+it.each([
+  ['what is nearly white black, as paper would hide it', 254, '000000'],
+  ['yellow as it is', 2, 'ffff00'],
+])('draws lines in their colours: %s', async (_, color, seen) => {
+  const wall = polyline(square(50, 50, 50), { breadth: 4 })
+  const page = (await plot(new SampleDrawing().add(FRAME()).add([wall], { name: 'Walls', color }))).page(0)
+  expect(colorAt(page, [50, 70])).toBe(seen)
 })
 
 it('makes layers that can be hidden, without those that are never plotted', async () => {
@@ -124,6 +144,19 @@ it.each([
 ])('writes %s as words that can be searched', async (_, entity, words) => {
   const document = await plot(new SampleDrawing().add([...FRAME(), entity]))
   expect(readPlainText(document.page(0)).replaceAll('\r', '')).toBe(`A4\n${words}`)
+})
+
+it.each([
+  ['as long as the drawing says', '\\pi20;M', { M: 20 }],
+  ['of so many letters', '\\pxi4;M', { M: 20 }],
+  ['to the left of the frame', '\\pi-20;M', { M: -20 }],
+  ['of lists', '\\pxi-3,l4,t4;1.\tM', { 1: 5, M: 20 }],
+  ['none, and words that fill their line', '\\pqj;B MMMMMMMM WWWWWWWWWWWWWWWW', { B: 0, M: 53.4 }],
+])('paragraphs have indents: %s', async (_, words, expected) => {
+  const entity = paragraphs(words, [50, 100], { breadth: 100 })
+  const page = (await plot(new SampleDrawing().add([...FRAME(), entity]))).page(0)
+  const start = (sign: string) => readPageCharacters(page).find(({ text }) => text === sign)?.origin.x ?? 0
+  for (const [sign, place] of Object.entries(expected)) expect((start(sign) / 72) * 25.4 - 50).toBeCloseTo(place, 0)
 })
 
 const moved = (by: number) => [

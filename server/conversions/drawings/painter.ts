@@ -88,7 +88,8 @@ const SHORTEST_PATTERN = 0.7
 /** Blocks in blocks: more are damage. */
 const DEEPEST = 24
 
-const isPale = (color: string) => perceivedBrightness(parseHexColor(color)) > 0.83
+/** White, or close to it. Yellow and cyan stay what they are, as in their authors' plots. */
+const isPale = (color: string) => Math.min(...parseHexColor(color)) > 0.83
 const isDark = (color: string) => perceivedBrightness(parseHexColor(color)) < 0.6
 
 /** Of points, where the drawing leaves it open, in points */

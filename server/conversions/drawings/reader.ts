@@ -355,8 +355,9 @@ function readLeaderText(context: acad.MultiLeaderObjectContextData): Paragraphs 
 function readEdge(edge: acad.HatchBoundaryPathEdge): PathCommand[] {
   if (edge instanceof acad.HatchBoundaryPathLine) return pointsToPath([edge.start, edge.end])
   if (edge instanceof acad.HatchBoundaryPathPolyline) {
-    // Their height is the bulge.
-    return vertexPath(edge.vertices.map(({ x, y, z: bulge }) => ({ x, y, bulge })))
+    // Their height is the bulge. Two half circles are a whole one, so the way back to the first counts, too.
+    const corners = edge.vertices.map(({ x, y, z: bulge }) => ({ x, y, bulge }))
+    return vertexPath([...corners, ...corners.slice(0, 1)])
   }
   if (edge instanceof acad.HatchBoundaryPathArc || edge instanceof acad.HatchBoundaryPathEllipse) {
     const { center, startAngle, endAngle, counterClockWise } = edge

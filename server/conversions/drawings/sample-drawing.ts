@@ -4,6 +4,8 @@ import * as acad from '@node-projects/acad-ts'
 import { utils, write } from 'cfb'
 
 type Place = readonly [x: number, y: number]
+/** Bulges are the tangents of a quarter of the arcs' angles. */
+type Corner = readonly [...Place, bulge?: number]
 
 const space = ([x, y]: Place) => new acad.XYZ(x, y, 0)
 
@@ -11,11 +13,8 @@ export const line = (from: Place, to: Place): acad.Entity => new acad.Line(space
 
 export const circle = (centre: Place, radius: number): acad.Entity => new acad.Circle(space(centre), radius)
 
-/** Bulges are the tangents of a quarter of the arcs' angles; "breadth" is that of all of it. */
-export function polyline(
-  corners: readonly (readonly [...Place, bulge?: number])[],
-  { isClosed = true, breadth = 0 } = {},
-): acad.Entity {
+/** "breadth" is that of all of it. */
+export function polyline(corners: readonly Corner[], { isClosed = true, breadth = 0 } = {}): acad.Entity {
   const entity = new acad.LwPolyline(corners.map(([x, y]) => new acad.XY(x, y)))
   for (const [index, vertex] of entity.vertices.entries()) vertex.bulge = corners[index]?.[2] ?? 0
   return Object.assign(entity, { isClosed, constantWidth: breadth })
@@ -37,10 +36,11 @@ export const paragraphs = (words: string, at: Place, { height = 5, breadth = 0 }
   Object.assign(new acad.MText(words), { insertPoint: space(at), height, rectangleWidth: breadth })
 
 /** Rings within others are holes. */
-export function filling(...rings: readonly (readonly Place[])[]): acad.Entity {
+export function filling(...rings: readonly (readonly Corner[])[]): acad.Entity {
   const hatch = Object.assign(new acad.Hatch(), { isSolid: true, pattern: acad.HatchPattern.solid })
   for (const ring of rings) {
-    const border = Object.assign(new acad.HatchBoundaryPathPolyline(), { vertices: ring.map(space), isClosed: true })
+    const vertices = ring.map(([x, y, bulge = 0]) => new acad.XYZ(x, y, bulge))
+    const border = Object.assign(new acad.HatchBoundaryPathPolyline(), { vertices, isClosed: true })
     hatch.paths.push(new acad.HatchBoundaryPath([border]))
   }
   return hatch

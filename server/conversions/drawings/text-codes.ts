@@ -44,32 +44,40 @@ export interface ParagraphFormat {
   readonly tabs: readonly number[]
   /** Which part of the free room lies before its lines; else as the whole text */
   readonly align?: number | undefined
+  /** All lines but its last one reach from side to side. */
+  readonly isJustified?: boolean
 }
 
-export interface Paragraph extends ParagraphFormat {
+interface CodedFormat extends ParagraphFormat {
+  /** Its lengths count in heights of the text's letters, not in the drawing's units. */
+  readonly isInHeights: boolean
+}
+
+export interface Paragraph extends CodedFormat {
   readonly runs: readonly TextRun[]
 }
 
 const ALIGNMENTS: Readonly<Record<string, number>> = { l: 0, j: 0, d: 0, c: 0.5, r: 1 }
 
-/** "xqc,i-3,l4,t4,8" */
-function changeParagraph(format: ParagraphFormat, value: string): ParagraphFormat {
-  let next = format
+/** "xqc,i-3,l4,t4,8"; once there was an "x", what follows counts in heights, too. */
+function changeParagraph(format: CodedFormat, value: string): CodedFormat {
+  const isInHeights = format.isInHeights || /^x/i.test(value)
+  let next = { ...format, isInHeights }
   let isTab = false
   for (const word of value.split(',')) {
     const [, code = '', rest = ''] = /^x?([a-z*]?)(.*)$/i.exec(word) ?? []
     const number = Number.parseFloat(rest) || 0
     isTab = code === 't' || (isTab && code === '')
-    if (code === '*') next = PLAIN
+    if (code === '*') next = { ...PLAIN, isInHeights }
     else if (code === 'i') next = { ...next, indent: number }
     else if (code === 'l') next = { ...next, left: number }
-    else if (code === 'q') next = { ...next, align: ALIGNMENTS[rest] }
+    else if (code === 'q') next = { ...next, align: ALIGNMENTS[rest], isJustified: rest === 'j' }
     else if (isTab) next = { ...next, tabs: code === 't' ? [number] : [...next.tabs, number] }
   }
   return next
 }
 
-const PLAIN: ParagraphFormat = { indent: 0, left: 0, tabs: [] }
+const PLAIN: CodedFormat = { isInHeights: false, indent: 0, left: 0, tabs: [] }
 
 function changeFormat(format: Format, code: string, value: string): Format {
   const number = Number.parseFloat(value)

@@ -169,27 +169,39 @@ function toPieces({ text, stack, ...format }: TextRun, letters: Letters): Piece[
   ]
 }
 
-/** A line as it broke, from the left end of its frame */
-interface Line {
-  readonly places: readonly { readonly piece: Piece; readonly x: number }[]
-  /** With its indent */
-  readonly width: number
-  readonly align: number | undefined
-}
-
 interface Words extends ParagraphFormat {
   readonly pieces: readonly Piece[]
 }
 
-/** From the first stroke to the last one: so files count how wide a text is. */
-function widestInk(lines: readonly Line[], stretch: number): number {
-  return lines.reduce((most, { places, width }) => {
-    const [first, last] = [places[0]?.piece, places.at(-1)?.piece]
-    return Math.max(most, width - ((first?.left ?? 0) + (last?.right ?? 0)) * stretch)
-  }, 0)
+/** A line as it broke; it begins so far from the left end of its frame. */
+interface BrokenLine {
+  readonly paragraph: Words
+  readonly pieces: readonly Piece[]
+  readonly start: number
+  /** It reaches to the end of its frame. */
+  readonly isFull?: boolean
 }
 
-const widest = (lines: readonly Line[]) => lines.reduce((most, { width }) => Math.max(most, width), 0)
+/** From the left end of its frame */
+interface Line {
+  readonly places: readonly { readonly piece: Piece; readonly x: number }[]
+  readonly end: number
+  readonly align: number | undefined
+}
+
+/** From the first stroke to the last one: so files count how wide a text is. */
+function inkWidth(lines: readonly Line[], stretch: number): number {
+  let [left, right] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY]
+  for (const { places, end } of lines) {
+    const [first, last] = [places[0], places.at(-1)]
+    if (!first || !last) continue
+    left = Math.min(left, first.x + first.piece.left * stretch)
+    right = Math.max(right, end - last.piece.right * stretch)
+  }
+  return Math.max(0, right - left)
+}
+
+const farthest = (lines: readonly Line[]) => lines.reduce((most, { end }) => Math.max(most, end), 0)
 
 /** Where a tab leads to, in parts of a letter's height */
 const TAB = 4
@@ -199,28 +211,54 @@ function findTab(x: number, { tabs, left }: ParagraphFormat, height: number): nu
   return next ?? (Math.floor(x / (TAB * height)) + 1) * TAB * height
 }
 
+const after = (x: number, piece: Piece, paragraph: Words, stretch: number) =>
+  piece.isTab ? findTab(x, paragraph, piece.format.height) : x + piece.advance * stretch
+
 /** Breaks lines between words where they grow too long, in letters so many times as wide as ours. */
-function breakLines(paragraphs: readonly Words[], breadth: number, stretch: number): Line[] {
+function breakLines(paragraphs: readonly Words[], breadth: number, stretch: number): BrokenLine[] {
   return paragraphs.flatMap((paragraph) => {
-    const { pieces, left, indent, align } = paragraph
-    const lines: { places: { piece: Piece; x: number }[]; width: number; align: number | undefined }[] = []
-    let x = Math.max(0, left + indent)
-    lines.push({ places: [], width: x, align })
-    for (const piece of pieces) {
-      const width = piece.advance * stretch
-      const end = x + width - (piece.blank ?? 0) * stretch
-      if (breadth > 0 && end > breadth * 1.001 && lines.at(-1)?.places.length) {
+    const { left, indent } = paragraph
+    let x = left + indent
+    let pieces: Piece[] = []
+    const lines: BrokenLine[] = [{ paragraph, pieces, start: x }]
+    for (const piece of paragraph.pieces) {
+      const end = x + (piece.advance - (piece.blank ?? 0)) * stretch
+      if (breadth > 0 && end > breadth * 1.001 && pieces.length > 0) {
         x = left
-        lines.push({ places: [], width: x, align })
+        pieces = []
+        lines.push({ paragraph, pieces, start: x })
       }
-      const line = lines.at(-1)
-      if (!line) break
-      line.places.push({ piece, x })
-      x = piece.isTab ? findTab(x, paragraph, piece.format.height) : x + width
-      line.width = piece.isTab ? x : x - (piece.blank ?? 0) * stretch
+      pieces.push(piece)
+      x = after(x, piece, paragraph, stretch)
     }
-    return lines
+    if (!paragraph.isJustified) return lines
+    return lines.map((line, index) => ({ ...line, isFull: index + 1 < lines.length }))
   })
+}
+
+function placeLine({ paragraph, pieces, start }: BrokenLine, stretch: number): Line {
+  let [x, end] = [start, start]
+  const places = pieces.map((piece) => {
+    const place = { piece, x }
+    x = after(x, piece, paragraph, stretch)
+    end = x - (piece.isTab ? 0 : (piece.blank ?? 0) * stretch)
+    return place
+  })
+  return { places, end, align: paragraph.align }
+}
+
+/** Spreads the words of a line to the end of its frame. What stands before a tab stays there. */
+function justify({ places, end, align }: Line, breadth: number): Line {
+  const first = places.findLastIndex(({ piece }) => piece.isTab) + 1
+  const gaps = places.slice(first, -1).filter(({ piece }) => piece.blank).length
+  if (gaps === 0) return { places, end, align }
+  let shift = 0
+  const spread = places.map(({ piece, x }, index) => {
+    const place = { piece, x: x + shift }
+    if (index >= first && piece.blank) shift += (breadth - end) / gaps
+    return place
+  })
+  return { places: spread, end: breadth, align }
 }
 
 /** Words end behind their blanks and hyphens; Chinese has none. */
@@ -231,30 +269,32 @@ const STRETCHES = [1, 0.95, 1.05, 0.9, 1.1, 0.85, 1.15, 0.8, 1.2, 0.75, 1.3, 0.7
 /** The lines as they broke, with letters so many times as wide as ours as they were */
 function findLines(text: Paragraphs, paragraphs: readonly Words[]): readonly [lines: Line[], stretch: number] {
   const { size, height, spacing, breadth, columns } = text
+  const place = (broken: readonly BrokenLine[], stretch: number) => broken.map((line) => placeLine(line, stretch))
   const plain = breakLines(paragraphs, breadth, 1)
-  if (!(size.x > 0) || !(widest(plain) > 0) || columns) return [plain, 1]
+  const finish = (broken: readonly BrokenLine[], stretch: number) =>
+    broken.map((line) => (line.isFull ? justify(placeLine(line, stretch), breadth) : placeLine(line, stretch)))
+  if (!(size.x > 0) || !(inkWidth(place(plain, 1), 1) > 0) || columns) return [finish(plain, 1), 1]
   const count = 1 + Math.round((size.y - height) / (spacing * LINE_STEP * height))
-  let best = { lines: plain, stretch: 1, distance: Number.POSITIVE_INFINITY }
+  let best = { broken: plain, stretch: 1, distance: Number.POSITIVE_INFINITY }
   for (const stretch of STRETCHES) {
-    const lines = stretch === 1 ? plain : breakLines(paragraphs, breadth, stretch)
-    const distance = Math.abs(Math.log(size.x / widestInk(lines, stretch))) + Math.abs(lines.length - count)
-    if (distance < best.distance - 0.02) best = { lines, stretch, distance }
+    const broken = stretch === 1 ? plain : breakLines(paragraphs, breadth, stretch)
+    const distance =
+      Math.abs(Math.log(size.x / inkWidth(place(broken, stretch), stretch))) + Math.abs(broken.length - count)
+    if (distance < best.distance - 0.02) best = { broken, stretch, distance }
   }
-  // Broken again, they might break elsewhere.
-  const fit = clamp(size.x / widestInk(best.lines, best.stretch), 0.6, 1.6)
-  const lines = best.lines.map(({ places, width, align }) => ({
-    places: places.map(({ piece, x }) => ({ piece, x: x * fit })),
-    width: width * fit,
-    align,
-  }))
-  return [lines, best.stretch * fit]
+  // Broken again, they might break elsewhere. Indents and tabs stay where they are, so it takes some steps.
+  let { stretch } = best
+  for (let step = 0; step < 4; step++) {
+    const fit = size.x / inkWidth(place(best.broken, stretch), stretch)
+    stretch = clamp(stretch * fit, 0.6 * best.stretch, 1.6 * best.stretch)
+  }
+  return [finish(best.broken, stretch), stretch]
 }
 
-/** Indents count in heights of the text; some programs write them in the drawing's units, which are too many of those. */
-function settleIndents({ indent, left, tabs, align }: Paragraph, { height, breadth }: Paragraphs): ParagraphFormat {
-  const isTooFar = breadth > 0 && Math.max(left, left + indent) * height > 0.8 * breadth
-  const unit = isTooFar ? 1 : height
-  return { indent: indent * unit, left: left * unit, tabs: tabs.map((tab) => tab * unit), align }
+function settleIndents(paragraph: Paragraph, { height }: Paragraphs): ParagraphFormat {
+  const { isInHeights, indent, left, tabs, align, isJustified = false } = paragraph
+  const unit = isInHeights ? height : 1
+  return { indent: indent * unit, left: left * unit, tabs: tabs.map((tab) => tab * unit), align, isJustified }
 }
 
 const toWords = (paragraph: Paragraph, text: Paragraphs, letters: Letters): Words => ({
@@ -267,11 +307,11 @@ const toWords = (paragraph: Paragraph, text: Paragraphs, letters: Letters): Word
 })
 
 /** Hebrew and Arabic lines begin on the right. Numbers among them keep the blank that follows on that side. */
-function inReadingDirection({ places, width }: Line, stretch: number): Line['places'] {
+function inReadingDirection({ places, end }: Line, stretch: number): Line['places'] {
   if (!isRightToLeft(places.flatMap(({ piece }) => piece.runs))) return places
   const turned = places.map(({ piece, x }) => {
     const blank = isRightToLeft(piece.runs) ? 0 : (piece.blank ?? 0)
-    return { piece, x: width - x - (piece.advance - blank) * stretch }
+    return { piece, x: end - x - (piece.advance - blank) * stretch }
   })
   return turned.reverse()
 }
@@ -282,7 +322,7 @@ export function layOutParagraphs(text: Paragraphs, letters: Letters): LaidText {
   const [lines, stretch] = findLines(text, paragraphs)
   const heightOf = ({ places }: Line) =>
     places.reduce((most, { piece }) => Math.max(most, piece.format.height), 0) || height
-  const frame = Math.max(breadth, widest(lines))
+  const frame = Math.max(breadth, farthest(lines))
   const { count = 1, gap = 0, heights = [] } = columns ?? {}
   const placed: { line: Line; column: number; y: number }[] = []
   let [column, y, lowest] = [0, 0, 0]
@@ -293,12 +333,12 @@ export function layOutParagraphs(text: Paragraphs, letters: Letters): LaidText {
     lowest = Math.min(lowest, y)
     placed.push({ line, column, y })
   }
-  const whole = columns ? count * (breadth + gap) - gap : widest(lines)
+  const whole = columns ? count * (breadth + gap) - gap : farthest(lines)
   const top = -lowest * anchor.y
   const out = { letters: [] as PlacedLetters[], rules: [] as LaidText['rules'][number][] }
   for (const { line, column: own, y: baseline } of placed) {
     const free = line.align === undefined || columns ? anchor.x : line.align
-    const start = columns ? own * (breadth + gap) - whole * anchor.x : free * (frame - line.width) - frame * anchor.x
+    const start = columns ? own * (breadth + gap) - whole * anchor.x : free * (frame - line.end) - frame * anchor.x
     const places = inReadingDirection(line, stretch)
     for (const { piece, x } of places) collect([piece], { x: start + x, y: top + baseline, stretch }, out)
   }
