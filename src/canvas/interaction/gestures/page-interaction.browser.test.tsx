@@ -58,9 +58,11 @@ interface DragOptions {
 async function drag(from: Point, by: Point, { modifiers = [], release = true }: DragOptions = {}) {
   const time = performance.now() - 200
   await realInput.mouse('move', from, { modifiers, time })
-  await realInput.mouse('down', from, { modifiers, time })
-  const path = [0.1, 0.3, 0.5, 0.8, 1].map((part): Point => [from[0] + by[0] * part, from[1] + by[1] * part])
+  const path = [0.3, 0.5, 0.7, 0.9, 1].map((part): Point => [from[0] + by[0] * part, from[1] + by[1] * part])
+  // Together with the first move: on a busy machine, the press alone might become a long one.
+  const press = realInput.mouse('down', from, { modifiers, time })
   for (const point of path) await realInput.mouse('move', point, { modifiers })
+  await press
   if (release) await realInput.mouse('up', path.at(-1) ?? from, { modifiers })
 }
 
