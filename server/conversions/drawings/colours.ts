@@ -1,3 +1,6 @@
+import { parseHexColor, perceivedBrightness } from '@/core/values/colors'
+import type { Inks } from './records'
+
 const hex = (value: number) => Math.round(value).toString(16).padStart(2, '0')
 
 export const colorOf = (red: number, green: number, blue: number): string => `#${hex(red)}${hex(green)}${hex(blue)}`
@@ -36,3 +39,21 @@ function indexColor(index: number): string {
 
 /** By their numbers in drawings */
 export const INDEX_COLORS: readonly string[] = Array.from({ length: 256 }, (_, index) => indexColor(index))
+
+/** As bright as the eye finds the colour */
+export function greyOf(color: string): string {
+  const level = perceivedBrightness(parseHexColor(color)) * 255
+  return colorOf(level, level, level)
+}
+
+/** Those that come with CAD programs and change no colour */
+const COLORED_TABLES = /^(acad|acadlt|default|dwf virtual pens|fill patterns|screening .*)\./i
+
+/**
+ * By the name of a layout's pen table, which is a file of its own that nobody sends along. Offices make theirs so that each
+ * colour on the screen becomes a width on paper.
+ */
+export function inksOf(table: string): Inks {
+  if (/monochrome/i.test(table)) return 'black'
+  return /\.ctb$/i.test(table) && !COLORED_TABLES.test(table) ? 'grey' : 'own'
+}

@@ -109,12 +109,16 @@ it.each<[string, (drawing: SampleDrawing) => unknown, { readonly black: Place; r
 })
 
 it.each([
-  ['what is nearly white black, as paper would hide it', 254, '000000'],
-  ['yellow as it is', 2, 'ffff00'],
-])('draws lines in their colours: %s', async (_, color, seen) => {
-  const wall = polyline(square(50, 50, 50), { breadth: 4 })
-  const page = (await plot(new SampleDrawing().add(FRAME()).add([wall], { name: 'Walls', color }))).page(0)
-  expect(colorAt(page, [50, 70])).toBe(seen)
+  ['yellow dark enough to be read', 2, '', 'cccc00', 'ffff00'],
+  ['what is nearly white black, and its areas as they are', 254, '', '000000', 'dbdbdb'],
+  ['all as it is with the pens of the program', 1, 'acad.ctb', 'ff0000', 'ff0000'],
+  ['all black with pens for that', 1, 'monochrome.ctb', '000000', '000000'],
+  ['lines black and areas grey with an office’s own pens', 1, 'Plans A1.ctb', '000000', '8b8b8b'],
+])('plots %s', async (_, color, pens, ink, area) => {
+  const things = [polyline(square(50, 50, 50), { breadth: 4 }), filling(square(120, 50, 50))]
+  const drawing = new SampleDrawing().plotWith(pens).add(FRAME()).add(things, { name: 'Walls', color })
+  const page = (await plot(drawing)).page(0)
+  expect([colorAt(page, [50, 70]), colorAt(page, [140, 70])]).toEqual([ink, area])
 })
 
 it('makes layers that can be hidden, without those that are never plotted', async () => {

@@ -96,7 +96,7 @@ const SCRAP = 4
 
 export function plotLayout(layout: Layout, drawing: SurveyedDrawing): Plotted {
   const drawn = findDrawn(layout, drawing)
-  const { paper, unit, block, windows, isBlack } = layout
+  const { paper, unit, block, windows, inks } = layout
   const paperBox = makeRect(paper.left, paper.bottom, paper.left + paper.width, paper.bottom + paper.height)
   const sheet: Part = { box: paperBox, isFrame: false, isPlain: true, weight: 0 }
   const groups = gather([sheet, ...drawn], TOUCHING).flatMap(splitByFrames)
@@ -109,7 +109,7 @@ export function plotLayout(layout: Layout, drawing: SurveyedDrawing): Plotted {
     const toPage = composeMatrices(translationMatrix(-box.left, -box.top), scaleMatrix(scale))
     const region = transformRect(box, toPage)
     const areas = measure(layout, toPage, region, drawing)
-    return { things: block.things, windows, toPage, region, isBlack, areas }
+    return { things: block.things, windows, toPage, region, inks, areas }
   }
   const pages = inReadingOrder(groups.filter((group) => !isBlank(group) && !isScrap(group))).map(({ box }) => {
     const isOnPaper = rectsOverlap(box, inner)

@@ -89,7 +89,7 @@ function findPaper(group: Group, drawing: SurveyedDrawing) {
 
 function plotGroup(group: Group, drawing: SurveyedDrawing): Sheet {
   const { box } = group
-  const { model } = drawing
+  const { model, inks } = drawing
   const ruler = rulerWithin(box, drawing)
   const paper = findPaper(group, drawing)
   const page = { width: paper.width * POINTS_PER_MM, height: paper.height * POINTS_PER_MM }
@@ -101,7 +101,7 @@ function plotGroup(group: Group, drawing: SurveyedDrawing): Sheet {
   )
   const region = inflateRect(transformRect(box, toPage), EDGE)
   const areas = measureArea(box, toPage, makeRect(0, 0, page.width, page.height), drawing)
-  return { ...page, parts: [{ things: model.things, windows: [], toPage, region, isBlack: false, areas }] }
+  return { ...page, parts: [{ things: model.things, windows: [], toPage, region, inks, areas }] }
 }
 
 /** In points: lines on the edge of a region are as wide as others. */
@@ -117,13 +117,13 @@ const SCRAP_SIZE = 120
 /** In points */
 const NAME = 80
 
-function placeScrap({ box }: Group, { model, ruler }: SurveyedDrawing): SheetPart {
+function placeScrap({ box }: Group, { model, inks, ruler }: SurveyedDrawing): SheetPart {
   const size = (spread(box) * ruler.unit) / SCRAP_SIZE
   const scale = (ruler.unit * POINTS_PER_MM) / (size > 0 ? roundScale(size, !isImperialUnit(ruler.format.unit)) : 1)
   const toPage = composeMatrices(translationMatrix(-box.left, -box.top), scaleMatrix(scale))
   // The name of a missing drawing stands at a mere point.
   const region = inflateRect(transformRect(box, toPage), size > 0 ? EDGE : NAME)
-  return { things: model.things, windows: [], toPage, region, isBlack: false, areas: [{ box: region, ruler, scale }] }
+  return { things: model.things, windows: [], toPage, region, inks, areas: [{ box: region, ruler, scale }] }
 }
 
 /** Nobody wants a page of it, also where hardly more is drawn elsewhere. */

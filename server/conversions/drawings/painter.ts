@@ -24,13 +24,13 @@ import {
   transformRect,
 } from '@/core/geometry/rectangles'
 import { parseHexColor, perceivedBrightness } from '@/core/values/colors'
-import { colorOf, INDEX_COLORS } from './colours'
+import { colorOf, greyOf, INDEX_COLORS } from './colours'
 import { circleArc } from './curves'
 import { hatchStrokes, ringsOf } from './hatches'
 import type { Letters } from './letters'
 import { type Pen, POINTS_PER_MM, type Stroke } from './pen'
 import { isShown, isSomething, type Reaches, reachOfPath } from './reach'
-import type { Color, Dashes, Drawing, Layer, Look, Thing, Window } from './records'
+import type { Color, Dashes, Drawing, Inks, Layer, Look, Thing, Window } from './records'
 import type { LaidText } from './texts'
 import { fontOf } from './typefaces'
 
@@ -47,7 +47,7 @@ interface Surroundings {
   readonly seen: EdgeRect
   /** How long a drawing's unit is in patterns of lines, in points */
   readonly dashScale: number
-  readonly isBlack: boolean
+  readonly inks: Inks
   readonly depth: number
   /** Where a unit of height leads to on the page */
   readonly lift: Point
@@ -88,8 +88,13 @@ const SHORTEST_PATTERN = 0.7
 /** Blocks in blocks: more are damage. */
 const DEEPEST = 24
 
-/** White, or close to it. Yellow and cyan stay what they are, as in their authors' plots. */
-const isPale = (color: string) => Math.min(...parseHexColor(color)) > 0.83
+/** Drawings are made on dark screens: on paper, white becomes black, and yellow as dark as reading needs. */
+function onPaper(color: string): string {
+  const channels = parseHexColor(color)
+  if (Math.min(...channels) > 0.83) return '#000000'
+  const [red = 0, green = 0, blue = 0] = channels.map((channel) => channel * 255 * 0.8)
+  return perceivedBrightness(channels) > 0.85 ? colorOf(red, green, blue) : color
+}
 const isDark = (color: string) => perceivedBrightness(parseHexColor(color)) < 0.6
 
 /** Of points, where the drawing leaves it open, in points */
@@ -113,23 +118,23 @@ export class Painter {
   ) {}
 
   /** Things that stand on the page itself. The matrix leads there. */
-  draw(things: readonly Thing[], matrix: Matrix2D, seen: EdgeRect, isBlack = false): void {
+  draw(things: readonly Thing[], matrix: Matrix2D, seen: EdgeRect, inks: Inks = 'own'): void {
     const dashScale = this.drawing.dashScale * matrixScale(matrix)
-    this.drawAll(things, matrix, this.surroundings({ seen, dashScale, isBlack }))
+    this.drawAll(things, matrix, this.surroundings({ seen, dashScale, inks }))
   }
 
   drawWindow(
     { look, model, hasFrame, outline, view, lift, frozen }: Window,
     toPage: Matrix2D,
     page: EdgeRect,
-    isBlack: boolean,
+    inks: Inks,
   ): void {
     const frame = transformRect(reachOfPath(outline), toPage)
     const seen = intersectRects(frame, page)
     const { dashScale, hasEqualDashes } = this.drawing
     const matrix = composeMatrices(view, toPage)
     const around = this.surroundings({
-      ...{ frozen, isBlack },
+      ...{ frozen, inks },
       lift: liftedBy(lift, toPage),
       seen: seen ?? page,
       dashScale: dashScale * matrixScale(hasEqualDashes ? toPage : matrix),
@@ -141,9 +146,7 @@ export class Painter {
     this.pen.stroke(outline, toPage, this.strokeOf(own, look, around))
   }
 
-  private surroundings(
-    own: Pick<Surroundings, 'seen' | 'dashScale' | 'isBlack'> & Partial<Surroundings>,
-  ): Surroundings {
+  private surroundings(own: Pick<Surroundings, 'seen' | 'dashScale' | 'inks'> & Partial<Surroundings>): Surroundings {
     return { color: 7, width: 0.25, dashes: [], frozen: new Set(), depth: 0, lift: NOWHERE, ...own }
   }
 
@@ -179,7 +182,7 @@ export class Painter {
         return
       }
       case 'area':
-        this.fill([thing.path], matrix, this.toInk(look.color, around), thing.opacity)
+        this.fill([thing.path], matrix, this.toFilling(look.color, around), thing.opacity)
         return
       case 'cover':
         this.pen.fill([thing.path], matrix, '#ffffff')
@@ -210,17 +213,23 @@ export class Painter {
 
   // ---- colours and lines ----
 
-  private toInk(color: Color, { isBlack }: Surroundings): string {
+  private toInk(color: Color, { inks }: Surroundings): string {
     if (typeof color === 'string') return color
-    return isBlack ? '#000000' : (INDEX_COLORS[color] ?? '#000000')
+    return inks === 'own' ? (INDEX_COLORS[color] ?? '#000000') : '#000000'
+  }
+
+  private toFilling(color: Color, around: Surroundings): string {
+    const ink = this.toInk(color, around)
+    return around.inks === 'grey' && typeof color === 'number' ? greyOf(INDEX_COLORS[color] ?? ink) : ink
   }
 
   /** Of lines and letters: on the dark screens of these programs, pale ones are seen everywhere. */
   private inkAt(path: Path, matrix: Matrix2D, { color }: ResolvedLook, around: Surroundings): string {
     const ink = this.toInk(color, around)
     const [start] = path
-    if (!isPale(ink) || start?.type !== 'M') return ink
-    return pointInPolygons(this.darkAreas, transformPoint(start, matrix)) ? ink : '#000000'
+    const seen = onPaper(ink)
+    if (seen === ink || start?.type !== 'M') return ink
+    return pointInPolygons(this.darkAreas, transformPoint(start, matrix)) ? ink : seen
   }
 
   private fill(paths: readonly Path[], matrix: Matrix2D, color: string, opacity: number): void {
@@ -288,7 +297,7 @@ export class Painter {
     if (thing.kind === 'paragraphs' && thing.ground) {
       const { color, margin } = thing.ground
       const box = makeRect(left - margin, bottom - margin, right + margin, top + margin)
-      this.pen.fill([rectToPath(box)], place, this.toInk(color, around))
+      this.pen.fill([rectToPath(box)], place, this.toFilling(color, around))
     }
     const middle = pointsToPath([{ x: (left + right) / 2, y: (bottom + top) / 2 }])
     this.writeText(laid, place, (color) => this.inkAt(middle, place, { ...look, color: color ?? look.color }, around))
@@ -315,12 +324,13 @@ export class Painter {
     const paths = ringsOf(thing)
     const ink = this.toInk(look.color, around)
     if (thing.isFilled) {
-      const colors = thing.colors.map((color) => this.toInk(color, around))
-      this.fill(paths, place, colors.length > 0 ? mixColors(colors) : ink, thing.opacity)
+      const colors = thing.colors.map((color) => this.toFilling(color, around))
+      const filling = colors.length > 0 ? mixColors(colors) : this.toFilling(look.color, around)
+      this.fill(paths, place, filling, thing.opacity)
       return
     }
     const rings = paths.map(pathToPoints)
-    const stroke = { ...this.strokeOf({ ...look, dashes: [] }, thing, around), color: isPale(ink) ? '#000000' : ink }
+    const stroke = { ...this.strokeOf({ ...look, dashes: [] }, thing, around), color: onPaper(ink) }
     const scale = matrixScale(place)
     for (const line of thing.lines) {
       const strokes = hatchStrokes(line, rings, place, around.seen)

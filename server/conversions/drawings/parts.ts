@@ -3,7 +3,9 @@
 
 import type { Matrix2D } from '@/core/geometry/matrices'
 import { composeMatrices, IDENTITY_MATRIX } from '@/core/geometry/matrices'
-import { transformRect, unionRectList } from '@/core/geometry/rectangles'
+import { pointDistance } from '@/core/geometry/points'
+import { pathToPoints } from '@/core/geometry/polygons'
+import { boundsOfPoints, rectCorners, transformRect, unionRectList } from '@/core/geometry/rectangles'
 import { type Part, spread } from './groups'
 import { isSomething, type Reaches } from './reach'
 import type { Block, Layer, Thing } from './records'
@@ -33,21 +35,19 @@ function weigh(thing: Thing): number {
   return count * thing.places.length + thing.texts.length
 }
 
-/** A rectangle of lines, or a polyline around one */
+/** Those of a rectangle, also where its line runs back over itself */
+const MOST_CORNERS = 8
+
+/** A polyline around a rectangle, with or without its last side */
 function isRectangle(thing: Thing): boolean {
-  if (thing.kind !== 'stroke' || thing.path.length < 4 || thing.path.length > 6) return false
-  const corners = thing.path.flatMap((command) => (command.type === 'Z' ? [] : command))
-  const [first] = corners
-  const size = Math.max(...corners.map(({ x, y }) => Math.abs(x - (first?.x ?? 0)) + Math.abs(y - (first?.y ?? 0))))
-  const near = size * 1e-3
-  return (
-    corners.length >= 4 &&
-    thing.path.every(({ type }) => type !== 'C') &&
-    corners.every(({ x, y }, index) => {
-      const next = corners[(index + 1) % corners.length]
-      return next !== undefined && (Math.abs(next.x - x) < near || Math.abs(next.y - y) < near)
-    })
-  )
+  if (thing.kind !== 'stroke' || thing.path.length > MOST_CORNERS || thing.path.some(({ type }) => type === 'C'))
+    return false
+  const points = pathToPoints(thing.path)
+  const box = boundsOfPoints(points)
+  const corners = rectCorners(box)
+  const places = points.map((point) => corners.findIndex((corner) => pointDistance(corner, point) < spread(box) * 1e-3))
+  const isAcross = places.some((place, index) => Math.abs(place - (places[index + 1] ?? place)) === 2)
+  return new Set(places).size === 4 && !places.includes(-1) && !isAcross
 }
 
 const isPlain = ({ kind }: Thing) => kind === 'stroke' || kind === 'point'

@@ -36,12 +36,12 @@ function toViewport(area: ScaledArea): PdfInput {
 
 function drawSheet({ width, height, parts }: Sheet, pen: Pen, painter: Painter): string {
   const page = makeRect(0, 0, width, height)
-  for (const { things, windows, toPage, region, isBlack } of parts) {
+  for (const { things, windows, toPage, region, inks } of parts) {
     // Frames may lie on its very edge.
     const seen = inflateRect(region, 1)
     const draw = () => {
-      for (const window of windows) painter.drawWindow(window, toPage, seen, isBlack)
-      painter.draw(things, toPage, seen, isBlack)
+      for (const window of windows) painter.drawWindow(window, toPage, seen, inks)
+      painter.draw(things, toPage, seen, inks)
     }
     if (rectContainsRect(region, page)) draw()
     else pen.clipped(rectToPath(seen), IDENTITY_MATRIX, draw)

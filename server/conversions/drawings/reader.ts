@@ -22,7 +22,7 @@ import { addPoints, type Point, scalePoint } from '@/core/geometry/points'
 import { rectCorners, rectFromCentre, rectFromPoints } from '@/core/geometry/rectangles'
 import { clamp } from '@/core/values/numbers'
 import { FROM_ABOVE, readEdges, type Sight } from './bodies'
-import { colorOf } from './colours'
+import { colorOf, inksOf } from './colours'
 import { arcPath, circleArc, endAfter, planeMatrix, type SpacePoint, splinePath, vertexPath } from './curves'
 import { readEmbeddedPicture } from './embedded-pictures'
 import { leaderShapes } from './leaders'
@@ -743,7 +743,7 @@ function readLayout(reader: DrawingReader, layout: acad.Layout, record: acad.Blo
     windows: windows.map((window) => reader.readWindow(window)),
     paper: paperOf(layout, unit),
     unit,
-    isBlack: /^monochrome/i.test(layout.styleSheet),
+    inks: inksOf(layout.styleSheet),
     isAsMade: windows.length < 2 && isFirst && block.things.length === 0,
     hasPrinter: hasPrinter(layout.systemPrinterName),
   }
@@ -760,6 +760,7 @@ export function readDrawing(bytes: Uint8Array): Drawing {
   const layouts = [...(document.layouts ?? [])].sort((a, b) => a.tabOrder - b.tabOrder)
   return {
     model: modelSpace ? reader.blockOf(modelSpace) : { things: [] },
+    inks: inksOf(layouts.find(({ associatedBlock }) => associatedBlock === modelSpace)?.styleSheet ?? ''),
     layouts: layouts.flatMap((layout) => {
       const record = layout.associatedBlock
       return record && record !== modelSpace ? readLayout(reader, layout, record) : []

@@ -173,6 +173,9 @@ export interface Window {
   readonly frozen: ReadonlySet<Layer>
 }
 
+/** The colours of the drawing, black alone, or black with grey areas. True colours stay what they are. */
+export type Inks = 'own' | 'black' | 'grey'
+
 export interface Layout {
   /** Without its windows */
   readonly block: Block
@@ -181,7 +184,7 @@ export interface Layout {
   readonly paper: { readonly left: number; readonly bottom: number; readonly width: number; readonly height: number }
   /** How long a unit of the layout is on paper, in millimetres */
   readonly unit: number
-  readonly isBlack: boolean
+  readonly inks: Inks
   /** It holds nothing but the window that programs open on each new sheet. */
   readonly isAsMade: boolean
   readonly hasPrinter: boolean
@@ -189,6 +192,8 @@ export interface Layout {
 
 export interface Drawing {
   readonly model: Block
+  /** Of the model where it stands on no sheet */
+  readonly inks: Inks
   /** In the order of their tabs */
   readonly layouts: readonly Layout[]
   readonly dashScale: number

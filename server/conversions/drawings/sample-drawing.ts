@@ -151,6 +151,12 @@ export class SampleDrawing {
     return this
   }
 
+  /** Names the file with the pens for a plot of the model. */
+  plotWith(penTable: string): this {
+    if (this.model.layout) this.model.layout.styleSheet = penTable
+    return this
+  }
+
   toBytes(): Uint8Array {
     return new Uint8Array(acad.DwgWriter.writeToBuffer(this.document))
   }

@@ -3,7 +3,7 @@ import type { EdgeRect } from '@/core/geometry/rectangles'
 import type { PlacedLength, Ruler } from './lengths'
 import type { DrawnPart } from './parts'
 import type { Reaches } from './reach'
-import type { Drawing, Thing, Window } from './records'
+import type { Drawing, Inks, Thing, Window } from './records'
 
 /** How far things reach, and those of the model */
 export interface FoundParts {
@@ -33,7 +33,7 @@ export interface SheetPart {
   readonly toPage: Matrix2D
   /** On the page: what lies around it belongs to other sheets. */
   readonly region: EdgeRect
-  readonly isBlack: boolean
+  readonly inks: Inks
   readonly areas: readonly ScaledArea[]
 }
 
