@@ -109,33 +109,67 @@ const FILLED = 0.2
 const FINER = 15
 /** Beside a drawing, a few things are remarks. */
 const REMARK = 40
+/** So many sheets are tried for each drawing: others lie farther away. */
+const NEAREST = 3
+
+interface SharedSheet<P extends Part> extends Group<P> {
+  /** The area of what stands on it */
+  readonly filled: number
+  /** Of the largest drawing on it */
+  readonly grain: number
+  readonly isRemark: boolean
+}
+
+const joinSheets = <P extends Part>(sheets: readonly [SharedSheet<P>, ...SharedSheet<P>[]]): SharedSheet<P> => ({
+  ...sheets[0],
+  box: unionRectList(sheets.map(({ box }) => box)),
+  parts: sheets.flatMap(({ parts }) => parts),
+  filled: sheets.reduce((sum, { filled }) => sum + filled, 0),
+})
 
 /**
- * Puts together what people lay out side by side without a frame, as long as all can be read on one page. Remarks always go
- * with what they are about.
+ * Puts together what people lay out side by side without a frame, as long as all can be read on one page. What lies between
+ * comes along, and remarks always go with what they are about.
  */
 export function shareSheets<P extends Part>(
   groups: readonly Group<P>[],
   canBeRead: (group: Group<P>) => boolean,
 ): Group<P>[] {
-  const sheets: { group: Group<P>; filled: number; grain: number }[] = []
-  for (const group of groups.toSorted((a, b) => weightOf(b) - weightOf(a))) {
-    const [area, grain, isRemark] = [areaOf(group.box), grainOf(group), weightOf(group) < REMARK]
-    const join = (other: Group<P>) => ({
-      box: unionRects(other.box, group.box),
-      parts: [...other.parts, ...group.parts],
+  let sheets = groups
+    .toSorted((a, b) => weightOf(b) - weightOf(a))
+    .map((group): SharedSheet<P> => {
+      return { ...group, filled: areaOf(group.box), grain: grainOf(group), isRemark: weightOf(group) < REMARK }
     })
-    const fitting = sheets.find((sheet) => {
-      const isAlike = Math.max(sheet.grain / grain, grain / sheet.grain) < FINER
-      const isFilled = sheet.filled + area > FILLED * areaOf(unionRects(sheet.group.box, group.box))
-      if (!isFilled) return false
-      if (isRemark && spread(group.box) < spread(sheet.group.box)) return true
-      return isAlike && canBeRead(join(sheet.group))
+  for (const own of [...sheets]) {
+    const near = sheets.slice(0, Math.max(0, sheets.indexOf(own))).flatMap((sheet) => {
+      const taken: [SharedSheet<P>, ...SharedSheet<P>[]] = [sheet, own]
+      let box = unionRects(sheet.box, own.box)
+      for (;;) {
+        const between = sheets.find((one) => !one.isRemark && rectsOverlap(one.box, box) && !taken.includes(one))
+        if (!between) break
+        taken.push(between)
+        box = unionRects(box, between.box)
+      }
+      const area = areaOf(box)
+      const isFilled = taken.reduce((sum, { filled }) => sum + filled, 0) > FILLED * area
+      return isFilled ? [{ taken, growth: area - areaOf(sheet.box) }] : []
     })
-    if (fitting) Object.assign(fitting, { group: join(fitting.group), filled: fitting.filled + area })
-    else sheets.push({ group, filled: area, grain })
+    const found = near
+      .toSorted((a, b) => a.growth - b.growth)
+      .slice(0, NEAREST)
+      .find(({ taken }) => {
+        const [sheet, ...others] = taken
+        if (own.isRemark && others.length === 1 && spread(own.box) < spread(sheet.box)) return true
+        const areAlike = others.every(({ grain }) => Math.max(sheet.grain / grain, grain / sheet.grain) < FINER)
+        return areAlike && canBeRead(joinSheets(taken))
+      })
+    if (!found) continue
+    const [first, ...others] = found.taken
+    sheets = sheets.flatMap((sheet) =>
+      sheet === first ? joinSheets(found.taken) : others.includes(sheet) ? [] : sheet,
+    )
   }
-  return sheets.map(({ group }) => group)
+  return sheets
 }
 
 /** Of its largest side: frames are larger. */

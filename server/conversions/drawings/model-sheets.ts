@@ -7,6 +7,7 @@ import {
   type EdgeRect,
   inflateRect,
   makeRect,
+  rectContainsRect,
   rectHeight,
   rectsOverlap,
   rectWidth,
@@ -48,9 +49,13 @@ function findMissing(groups: readonly Group<DrawnPart>[], layouts: readonly Layo
   )
   const seen = new Set(views.flatMap((view) => view.seen.map(({ part }) => part)))
   const largest = views.reduce((most, { scale }) => Math.max(most, scale), 0)
+  const dots = groups.filter(({ box }) => spread(box) * largest < DOT)
+  const weigh = (list: readonly Group[]) => list.reduce((sum, group) => sum + weightOf(group), 0)
+  // Remarks are small on ordinary sheets, too, but beside plans that are dots, nobody can read them.
+  const areAllDots = weigh(dots) > weigh(groups) / 2
   return groups.flatMap((group) => {
     const unseen = group.parts.filter((part) => !seen.has(part))
-    const isDot = spread(group.box) * largest < DOT && weightOf(group) > LEAST_WEIGHT
+    const isDot = dots.includes(group) && (areAllDots || weightOf(group) > LEAST_WEIGHT)
     if (isDot || weightOf({ ...group, parts: unseen }) > MISSING * weightOf(group)) return [group]
     return gather(unseen, NEAR)
   })
@@ -138,9 +143,14 @@ export function plotModel(layouts: readonly Layout[], drawing: SurveyedDrawing):
   const sheets = [...framed, ...shareSheets(others, (group) => findPaper(group, drawing).isHandy)]
   const most = groups.reduce((weight, group) => Math.max(weight, weightOf(group)), 0)
   const isScrap = (group: Group<DrawnPart>) =>
-    isLoneLine(group, most) || (weightOf(group) < Math.min(SCRAP * most, LEAST_WEIGHT) && !framed.includes(group))
+    spread(group.box) === 0 ||
+    isLoneLine(group, most) ||
+    (weightOf(group) < Math.min(SCRAP * most, LEAST_WEIGHT) && !framed.includes(group))
+  const pages = sheets.filter((group) => !isScrap(group))
+  const isThere = ({ box }: Group) => pages.some((page) => rectContainsRect(page.box, box))
+  const scraps = sheets.filter((group) => isScrap(group) && isOfUse(group) && !isThere(group))
   return {
-    pages: inReadingOrder(sheets.filter((group) => !isScrap(group))).map((group) => plotGroup(group, drawing)),
-    scraps: sheets.filter((group) => isScrap(group) && isOfUse(group)).map((group) => placeScrap(group, drawing)),
+    pages: inReadingOrder(pages).map((group) => plotGroup(group, drawing)),
+    scraps: scraps.map((group) => placeScrap(group, drawing)),
   }
 }

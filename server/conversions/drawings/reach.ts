@@ -106,6 +106,8 @@ export class Reaches {
         return nothing()
       case 'line':
       case 'paragraphs': {
+        // Add-ons hide notes of theirs so.
+        if (!(thing.height > 0)) return nothing()
         const { left, bottom, right, top } = this.layOut(thing)
         return transformRect(makeRect(left, bottom - DESCENT * thing.height, right, top), thing.place)
       }

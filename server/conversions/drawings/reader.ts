@@ -621,8 +621,9 @@ class DrawingReader {
 
   private readInsert(insert: acad.Insert): Shape[] {
     const { block, insertPoint, attributes } = insert
+    // Some add-ons write a block's own name there.
     const file = block?.blockEntity.xRefPath
-    if (file && [...block.entities].length === 0)
+    if (file && file !== block.name && [...block.entities].length === 0)
       return [{ kind: 'missing', path: pointsToPath([insertPoint]), name: nameOfFile(file) }]
     const outline = readOutline(insert)
     const texts = [...attributes].flatMap((attribute) =>

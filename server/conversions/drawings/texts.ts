@@ -201,6 +201,9 @@ function inkWidth(lines: readonly Line[], stretch: number): number {
   return Math.max(0, right - left)
 }
 
+const tallest = (pieces: readonly Piece[], usual: number) =>
+  pieces.reduce((most, { format }) => Math.max(most, format.height), 0) || usual
+
 const farthest = (lines: readonly Line[]) => lines.reduce((most, { end }) => Math.max(most, end), 0)
 
 /** Where a tab leads to, in parts of a letter's height */
@@ -274,12 +277,15 @@ function findLines(text: Paragraphs, paragraphs: readonly Words[]): readonly [li
   const finish = (broken: readonly BrokenLine[], stretch: number) =>
     broken.map((line) => (line.isFull ? justify(placeLine(line, stretch), breadth) : placeLine(line, stretch)))
   if (!(size.x > 0) || !(inkWidth(place(plain, 1), 1) > 0) || columns) return [finish(plain, 1), 1]
-  const count = 1 + Math.round((size.y - height) / (spacing * LINE_STEP * height))
+  const step = spacing * LINE_STEP
+  const rowsOff = (broken: readonly BrokenLine[]) => {
+    const whole = broken.reduce((sum, { pieces }, at) => sum + tallest(pieces, height) * (at === 0 ? 1 : step), 0)
+    return Math.abs(Math.round((size.y - whole) / (step * height)))
+  }
   let best = { broken: plain, stretch: 1, distance: Number.POSITIVE_INFINITY }
   for (const stretch of STRETCHES) {
     const broken = stretch === 1 ? plain : breakLines(paragraphs, breadth, stretch)
-    const distance =
-      Math.abs(Math.log(size.x / inkWidth(place(broken, stretch), stretch))) + Math.abs(broken.length - count)
+    const distance = Math.abs(Math.log(size.x / inkWidth(place(broken, stretch), stretch))) + rowsOff(broken)
     if (distance < best.distance - 0.02) best = { broken, stretch, distance }
   }
   // Broken again, they might break elsewhere. Indents and tabs stay where they are, so it takes some steps.
@@ -321,7 +327,10 @@ export function layOutParagraphs(text: Paragraphs, letters: Letters): LaidText {
   const paragraphs = readParagraphs(text.text, { height, width, font, slant }).map((one) => toWords(one, text, letters))
   const [lines, stretch] = findLines(text, paragraphs)
   const heightOf = ({ places }: Line) =>
-    places.reduce((most, { piece }) => Math.max(most, piece.format.height), 0) || height
+    tallest(
+      places.map(({ piece }) => piece),
+      height,
+    )
   const frame = Math.max(breadth, farthest(lines))
   const { count = 1, gap = 0, heights = [] } = columns ?? {}
   const placed: { line: Line; column: number; y: number }[] = []
