@@ -270,13 +270,21 @@ test.each(['-1 002,5 m', '-1.002,5 °', '−1’002.5 feet'])(
     const onValueChange = vi.fn()
     mount(
       <>
-        <Input autoFocus="select" defaultValue={text} />
+        <Input aria-label="Note" defaultValue={text} />
         <Input type="number" step="any" aria-label="Length" onValueChange={onValueChange} />
       </>,
     )
-    await userEvent.copy()
-    await page.getByLabelText('Length').click()
-    await userEvent.paste()
-    expect(onValueChange).toHaveBeenLastCalledWith('-1002.5')
+    // Tests that run beside this one may copy something in between.
+    await vi.waitFor(
+      async () => {
+        find<HTMLInputElement>('[aria-label="Note"]').select()
+        await userEvent.copy()
+        await page.getByLabelText('Length').click()
+        find<HTMLInputElement>('[aria-label="Length"]').select()
+        await userEvent.paste()
+        expect(onValueChange).toHaveBeenLastCalledWith('-1002.5')
+      },
+      { timeout: 5000 },
+    )
   },
 )
