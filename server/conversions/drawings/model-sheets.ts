@@ -14,23 +14,14 @@ import {
   transformRect,
 } from '@/core/geometry/rectangles'
 import { measureArea } from './details'
-import {
-  type Group,
-  gather,
-  hasFrame,
-  inReadingOrder,
-  isOfUse,
-  shareSheets,
-  splitByFrames,
-  spread,
-  weightOf,
-} from './groups'
+import { type Group, gather, hasFrame, inReadingOrder, isOfUse, splitByFrames, spread, weightOf } from './groups'
 import { findSeen } from './layout-sheets'
 import { rulerWithin } from './lengths'
 import { choosePaper, roundScale } from './papers'
 import type { DrawnPart } from './parts'
 import { POINTS_PER_MM } from './pen'
 import type { Layout, Thing } from './records'
+import { shareSheets } from './shared-pages'
 import type { Plotted, Sheet, SheetPart, SurveyedDrawing } from './sheet-records'
 
 /** In parts of their size: what lies closer together is one drawing. */

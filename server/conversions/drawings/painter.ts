@@ -118,7 +118,7 @@ export class Painter {
   ) {}
 
   /** Things that stand on the page itself. The matrix leads there. */
-  draw(things: readonly Thing[], matrix: Matrix2D, seen: EdgeRect, inks: Inks = 'own'): void {
+  draw(things: readonly Thing[], matrix: Matrix2D, seen: EdgeRect, inks: Inks): void {
     const dashScale = this.drawing.dashScale * matrixScale(matrix)
     this.drawAll(things, matrix, this.surroundings({ seen, dashScale, inks }))
   }
