@@ -9,7 +9,20 @@ import { readSettings } from '../../settings'
 import { plotDrawing } from './plot'
 import { readDrawing } from './reader'
 import { refuseUnreadable } from './refusals'
-import { circle, filling, line, paragraphs, picture, polyline, rectangle, SampleDrawing, text } from './sample-drawing'
+import {
+  circle,
+  filling,
+  line,
+  mast,
+  paragraphs,
+  picture,
+  polyline,
+  rectangle,
+  SampleDrawing,
+  text,
+  tolerance,
+} from './sample-drawing'
+import { fontOf } from './typefaces'
 
 beforeAll(loadNodeEngine)
 
@@ -66,6 +79,12 @@ it.each<[string, (drawing: SampleDrawing) => unknown, { readonly black: Place; r
   [
     'fillings with their holes',
     (drawing) => drawing.add([filling(square(50, 50, 100), square(80, 80, 40))]),
+    { black: [60, 60], white: [100, 100] },
+  ],
+  [
+    'nothing in their holes, where a filling is of the usual style',
+    (drawing) =>
+      drawing.add([Object.assign(filling(square(50, 50, 100), square(70, 70, 60), square(90, 90, 20)), { style: 1 })]),
     { black: [60, 60], white: [100, 100] },
   ],
   [
@@ -137,6 +156,7 @@ it('makes layers that can be hidden, without those that are never plotted', asyn
 it.each([
   ['signs that no keyboard has', text('%%c50 %%p0.5 45%%d 100%%%', [20, 20]), 'Ø50 ±0.5 45° 100%'],
   ['signs of tolerances', paragraphs('{\\fAIGDT|b0|i0;n}50 {\\Fgdt;j}0.1', [20, 100]), 'Ø50 ⊕0.1'],
+  ['tolerances without their empty parts', tolerance('{\\Fgdt;j}%%v0.1%%vA%%v%%v', [20, 100]), '⊕ | 0.1 | A'],
   ['Russian and Greek', text('Жилой дом, Κάτοψη', [20, 20]), 'Жилой дом, Κάτοψη'],
   ['Chinese', text('一层平面图', [20, 20]), '一层平面图'],
   ['Japanese', text('平面図 キッチン', [20, 20]), '平面図 キッチン'],
@@ -163,6 +183,10 @@ it.each([
   for (const [sign, place] of Object.entries(expected)) expect((start(sign) / 72) * 25.4 - 50).toBeCloseTo(place, 0)
 })
 
+it('knows how wide letters are by the name of their font as well as by its file', () => {
+  expect(fontOf('ISOCPEUR').width).toBe(fontOf('isocpeur.ttf').width)
+})
+
 const moved = (by: number) => [
   rectangle(by, 0, by + 420, 297),
   ...Array.from({ length: 8 }, (_, at) => text(`Room ${at}`, [by + 50, 30 * at + 20])),
@@ -178,6 +202,14 @@ it.each<[string, SampleDrawing, readonly (readonly number[])[], number]>([
     50,
   ],
   [
+    'all holes of a plate that isn’t drawn',
+    new SampleDrawing().add(
+      Array.from({ length: 50 }, (_, at) => circle([(at % 10) * 30, Math.floor(at / 10) * 30], 1)),
+    ),
+    [[297, 210]],
+    1,
+  ],
+  [
     'sheets side by side in the model',
     new SampleDrawing().add([...moved(0), ...moved(1000)]),
     [
@@ -187,8 +219,11 @@ it.each<[string, SampleDrawing, readonly (readonly number[])[], number]>([
     1,
   ],
   [
-    'a plan without a sheet, in a round scale',
-    new SampleDrawing().add([rectangle(0, 0, 12_000, 9_000), text('Hall', [5000, 5000], 250)]),
+    'a plan without a sheet, in a round scale, and none for empty texts beside it',
+    new SampleDrawing().add([
+      ...[rectangle(0, 0, 12_000, 9_000), text('Hall', [5000, 5000], 250)],
+      ...[text('', [90_000, 0]), text(' ', [0, 90_000])],
+    ]),
     [[297, 210]],
     50,
   ],
@@ -204,6 +239,13 @@ it('shows through each window of a machine part the view that belongs to it: all
     .layOut({ entities: [text('Flange', [20, 15])], centre: [0, 0], scale: 1, isOfView: true })
     .add([text('from the side', [0, 0])])
   expect(readPlainText((await plot(drawing)).page(0))).toBe('from the side\r\nFlange')
+})
+
+it('shows how high things are in views from the front', async () => {
+  const drawing = new SampleDrawing()
+    .add([mast([0, 0], 50)])
+    .layOut({ entities: [text('Front', [20, 15])], centre: [0, 0], scale: 1, isFromFront: true })
+  expect(colorAt((await plot(drawing)).page(0), [148, 130])).not.toBe('ffffff')
 })
 
 const SAVED_1992 = 'AC1009'

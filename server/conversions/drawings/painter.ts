@@ -14,6 +14,7 @@ import { type Point, pointDistance, scalePoint } from '@/core/geometry/points'
 import { pathToPoints, pointInPolygons } from '@/core/geometry/polygons'
 import {
   type EdgeRect,
+  inflateRect,
   intersectRects,
   makeRect,
   rectCenter,
@@ -154,7 +155,7 @@ export class Painter {
     for (const thing of things) {
       const reach = this.reaches.of(thing)
       // What is high is seen elsewhere than its ground.
-      const isHigh = around.lift !== NOWHERE && (thing.kind === 'body' || thing.kind === 'insert')
+      const isHigh = around.lift !== NOWHERE && (thing.kind === 'insert' || 'seenFrom' in thing)
       const isAnywhere = thing.kind === 'endless' || isHigh
       if (!isAnywhere && !(isSomething(reach) && rectsOverlap(transformRect(reach, matrix), around.seen))) continue
       const look = resolveLook(thing, around)
@@ -168,17 +169,14 @@ export class Painter {
 
   private drawThing(thing: Thing, matrix: Matrix2D, look: ResolvedLook, around: Surroundings): void {
     switch (thing.kind) {
-      case 'stroke': {
-        const stroke = this.strokeOf(look, thing, around, this.inkAt(thing.path, matrix, look, around))
-        const breadth = (thing.breadth ?? 0) * matrixScale(matrix)
-        const isBroad = breadth > stroke.width
-        this.pen.stroke(thing.path, matrix, isBroad ? { ...stroke, width: breadth, isCut: true } : stroke)
-        return
-      }
+      case 'stroke':
       case 'body': {
         const stroke = this.strokeOf(look, thing, around, this.inkAt(thing.path, matrix, look, around))
-        if (around.lift === NOWHERE && !isOnEdge(matrix)) this.pen.stroke(thing.path, matrix, stroke)
-        else this.pen.stroke(thing.seenFrom({ matrix, lift: around.lift }), IDENTITY_MATRIX, stroke)
+        const breadth = thing.kind === 'stroke' ? (thing.breadth ?? 0) * matrixScale(matrix) : 0
+        const own = breadth > stroke.width ? { ...stroke, width: breadth, isCut: true } : stroke
+        const isFromAbove = around.lift === NOWHERE && !isOnEdge(matrix)
+        if (isFromAbove || !thing.seenFrom) this.pen.stroke(thing.path, matrix, own)
+        else this.pen.stroke(thing.seenFrom({ matrix, lift: around.lift }), IDENTITY_MATRIX, own)
         return
       }
       case 'area':
@@ -298,6 +296,11 @@ export class Painter {
       const { color, margin } = thing.ground
       const box = makeRect(left - margin, bottom - margin, right + margin, top + margin)
       this.pen.fill([rectToPath(box)], place, this.toFilling(color, around))
+    }
+    if (thing.kind === 'paragraphs' && thing.frame) {
+      const frame = inflateRect(makeRect(left, bottom, right, top), thing.frame)
+      // A text's own width is that of its letters.
+      this.pen.stroke(rectToPath(frame), place, this.strokeOf({ ...look, width: look.layer.width }, thing, around))
     }
     const middle = pointsToPath([{ x: (left + right) / 2, y: (bottom + top) / 2 }])
     this.writeText(laid, place, (color) => this.inkAt(middle, place, { ...look, color: color ?? look.color }, around))

@@ -108,7 +108,9 @@ export class Reaches {
       case 'paragraphs': {
         // Add-ons hide notes of theirs so.
         if (!(thing.height > 0)) return nothing()
-        const { left, bottom, right, top } = this.layOut(thing)
+        const { left, bottom, right, top, letters } = this.layOut(thing)
+        // People empty texts, and programs keep them.
+        if (!letters.some(({ run }) => run.text.trim())) return nothing()
         return transformRect(makeRect(left, bottom - DESCENT * thing.height, right, top), thing.place)
       }
       case 'hatching':

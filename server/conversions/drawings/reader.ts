@@ -18,7 +18,7 @@ import {
   rectToPath,
   transformPathRaw,
 } from '@/core/geometry/path-commands'
-import { addPoints, type Point, scalePoint } from '@/core/geometry/points'
+import { addPoints, type Point, scalePoint, subtractPoints } from '@/core/geometry/points'
 import { rectCorners, rectFromCentre, rectFromPoints } from '@/core/geometry/rectangles'
 import { clamp } from '@/core/values/numbers'
 import { FROM_ABOVE, readEdges, type Sight } from './bodies'
@@ -95,29 +95,50 @@ const readOpacity = ({ value }: acad.Transparency) => (value > 0 && value <= 90 
 
 // ---- lines ----
 
-const strokes = (path: PathCommand[], plane?: Matrix2D): Shape[] => [
-  { kind: 'stroke', path: plane ? transformPathRaw(path, plane) : path },
-]
+/** Through places in space */
+function strokes(
+  places: readonly SpacePoint[],
+  draw: (points: readonly Point[]) => PathCommand[] = (points) => pointsToPath(points),
+): Shape[] {
+  const seenFrom = ({ matrix, lift }: Sight) =>
+    draw(places.map((place) => addPoints(transformPoint(place, matrix), scalePoint(lift, place.z))))
+  return [{ kind: 'stroke', path: draw(places), ...(places.some(({ z }) => z !== 0) && { seenFrom }) }]
+}
 
 const inPlane = (shapes: readonly Shape[], normal: SpacePoint, elevation: number): Shape[] => {
   const plane = planeMatrix(normal, elevation)
   const isFlat = plane.every((value, index) => value === IDENTITY_MATRIX[index])
-  return shapes.map((shape) =>
-    isFlat || !('path' in shape) ? shape : { ...shape, path: transformPathRaw(shape.path, plane) },
-  )
+  return shapes.map((shape) => {
+    if ((isFlat && elevation === 0) || !('path' in shape)) return shape
+    const placed = isFlat ? shape : { ...shape, path: transformPathRaw(shape.path, plane) }
+    const seenFrom = (sight: Sight) => transformPathRaw(shape.path, planeMatrix(normal, elevation, sight))
+    return placed.kind === 'stroke' ? { ...placed, seenFrom } : placed
+  })
 }
 
 const readCircle = (
   { center, radius, normal }: Pick<acad.Circle, 'center' | 'radius' | 'normal'>,
   from?: number,
   to?: number,
-) => strokes(circleArc(center, radius, from, to), planeMatrix(normal, center.z))
+) => inPlane([{ kind: 'stroke', path: circleArc(center, radius, from, to) }], normal, center.z)
 
 function readEllipse(entity: acad.Ellipse): Shape[] {
   const { center, majorAxisEndPoint: u, normal, radiusRatio, startParameter: from, endParameter: to } = entity
   // The shorter axis lies across the longer one, in the ellipse's own plane.
-  const v = { x: normal.y * u.z - normal.z * u.y, y: normal.z * u.x - normal.x * u.z }
-  return strokes(arcPath(center, u, scalePoint(v, radiusRatio), from, endAfter(from, to)))
+  const v = acad.XYZ.cross(normal, u)
+  const beside = ({ x, y, z }: SpacePoint, share = 1) => ({
+    ...{ x: center.x + x * share, y: center.y + y * share, z: center.z + z * share },
+  })
+  return strokes([center, beside(u), beside(v, radiusRatio)], ([middle = center, long = center, short = center]) =>
+    arcPath(middle, subtractPoints(long, middle), subtractPoints(short, middle), from, endAfter(from, to)),
+  )
+}
+
+function readSpline({ degree, knots, weights, controlPoints, fitPoints }: acad.Spline): Shape[] {
+  const count = controlPoints.length
+  return strokes([...controlPoints, ...fitPoints], (points) =>
+    splinePath({ degree, knots, weights, controlPoints: points.slice(0, count), fitPoints: points.slice(count) }),
+  )
 }
 
 const cornersOf = ({ vertices }: acad.Polyline) => [...vertices].filter((vertex) => vertex instanceof acad.Vertex)
@@ -185,7 +206,7 @@ const readSolid = ({ firstCorner: a, secondCorner: b, thirdCorner: c, fourthCorn
 function readFace({ firstCorner, secondCorner, thirdCorner, fourthCorner, flags }: acad.Face3D): Shape[] {
   const corners = [firstCorner, secondCorner, thirdCorner, fourthCorner]
   return corners.flatMap((corner, index) =>
-    flags & (2 ** index) ? [] : strokes(pointsToPath([corner, corners[(index + 1) % 4] ?? corner])),
+    flags & (2 ** index) ? [] : strokes([corner, corners[(index + 1) % 4] ?? corner]),
   )
 }
 
@@ -197,7 +218,7 @@ function readFaces(entity: acad.PolyfaceMesh): Shape[] {
     const ring = [index1, index2, index3, index4].filter((index) => index !== 0)
     return ring.flatMap((from, at) => {
       const [start, end] = [from, ring[(at + 1) % ring.length] ?? 0].map((index) => corners[Math.abs(index) - 1])
-      return from > 0 && start && end ? strokes(pointsToPath([start, end])) : []
+      return from > 0 && start && end ? strokes([start, end]) : []
     })
   })
 }
@@ -209,18 +230,16 @@ function readNet(entity: acad.PolygonMesh): Shape[] {
   const along = Array.from({ length: rows }, (_, row) => points.slice(row * columns, (row + 1) * columns))
   const across = Array.from({ length: columns }, (_, column) => along.flatMap((_line, row) => at(row, column)))
   return [
-    ...along.flatMap((line) => strokes(pointsToPath(line, (flags & 32) !== 0))),
-    ...across.flatMap((line) => strokes(pointsToPath(line, (flags & 1) !== 0))),
+    ...along.flatMap((line) => strokes(line, (points) => pointsToPath(points, (flags & 32) !== 0))),
+    ...across.flatMap((line) => strokes(line, (points) => pointsToPath(points, (flags & 1) !== 0))),
   ]
 }
 
 const readMesh = ({ vertices, faces }: acad.Mesh): Shape[] =>
   faces.flatMap((face) =>
     strokes(
-      pointsToPath(
-        face.flatMap((index) => vertices[index] ?? []),
-        true,
-      ),
+      face.flatMap((index) => vertices[index] ?? []),
+      (points) => pointsToPath(points, true),
     ),
   )
 
@@ -322,16 +341,19 @@ function readDefinition(definition: acad.AttributeDefinition, isSheet: boolean):
   return isConstant(definition) && !isHidden(definition) ? [readLine(definition, definition.value)] : []
 }
 
-/** The parts of a tolerance stand in boxes of their own, with signs of a font that few have. */
+/** The parts of a tolerance stand in a frame, with signs of a font that few have. Empty ones aren't shown. */
 function readTolerance({ insertionPoint, direction, normal, style, text }: acad.Tolerance): Paragraphs {
   const height = style.textHeight * (style.scaleFactor || 1)
+  const rows = text.split(/\^J|\\P/).map((row) => row.split(/%%v+/i).filter((part) => part.trim()))
   return {
-    ...{ kind: 'paragraphs', text: text.replace(/%%v+/gi, ' | '), breadth: 0, spacing: 1, size: { x: 0, y: 0 } },
+    ...{ kind: 'paragraphs', text: rows.map((parts) => parts.join(' | ')).join('\\P'), breadth: 0, spacing: 1 },
     place: composeMatrices(
+      translationMatrix(height / 2, 0),
       scaleMatrix(1, normal.z < 0 ? -1 : 1),
       turned(insertionPoint, Math.atan2(direction.y, direction.x)),
     ),
-    ...{ anchor: { x: 0, y: 0.5 }, font: readFont(style.style), height, width: 1, slant: 0, ground: undefined },
+    ...{ size: { x: 0, y: 0 }, anchor: { x: 0, y: 0.5 }, font: readFont(style.style), height, width: 1, slant: 0 },
+    frame: height / 2,
   }
 }
 
@@ -387,13 +409,18 @@ function readRing({ edges }: acad.HatchBoundaryPath): PathCommand[] {
 enum Boundary {
   Outer = 1,
   Text = 8,
+  Next = 16,
   Open = 32,
 }
+
+/** Which borders count by the style of a hatch: all, the outer ones with their holes, or the outer ones alone */
+const COUNTED = [undefined, Boundary.Outer | Boundary.Next | Boundary.Text, Boundary.Outer]
 
 function readHatch({ paths, normal, elevation, style, isSolid, pattern, gradientColor }: acad.Hatch): Hatching {
   // Programs show nothing of those that aren't closed.
   const closed = paths.filter(({ flags }) => !(flags & Boundary.Open))
-  const counted = style === 2 ? closed.filter(({ flags }) => flags & Boundary.Outer) : closed
+  const kinds = COUNTED[style]
+  const counted = kinds ? closed.filter(({ flags }) => flags & kinds) : closed
   const isHole = ({ flags }: acad.HatchBoundaryPath) => (flags & Boundary.Text) !== 0
   const colors = gradientColor?.enabled ? gradientColor.colors.map(({ color }) => toColor(color)) : []
   return {
@@ -573,7 +600,7 @@ class DrawingReader {
   }
 
   private readShapes(entity: acad.Entity, isSheet: boolean): Shape[] {
-    if (entity instanceof acad.Line) return strokes(pointsToPath([entity.startPoint, entity.endPoint]))
+    if (entity instanceof acad.Line) return strokes([entity.startPoint, entity.endPoint])
     if (entity instanceof acad.Arc) return readCircle(entity, entity.startAngle, entity.endAngle)
     if (entity instanceof acad.Circle) return readCircle(entity)
     if (entity instanceof acad.Ellipse) return readEllipse(entity)
@@ -581,7 +608,7 @@ class DrawingReader {
     if (entity instanceof acad.PolyfaceMesh) return readFaces(entity)
     if (entity instanceof acad.PolygonMesh) return readNet(entity)
     if (entity instanceof acad.Polyline2D || entity instanceof acad.Polyline3D) return readPolyline(entity)
-    if (entity instanceof acad.Spline) return strokes(splinePath(entity))
+    if (entity instanceof acad.Spline) return readSpline(entity)
     if (entity instanceof acad.MLine) return readMultiLine(entity)
     if (entity instanceof acad.Solid) return readSolid(entity)
     if (entity instanceof acad.Face3D) return readFace(entity)
@@ -679,13 +706,14 @@ class DrawingReader {
 
   /**
    * Programs for machines lay the views of a part over each other in the model. Each has a window without a frame, which
-   * was written just before it.
+   * was written just before it. Other windows without one show nothing.
    */
   private modelOf({ isInvisible, handle, document }: acad.Viewport): Block {
     const model = document?.modelSpace
     if (!model) return { things: [] }
+    if (!isInvisible) return this.blockOf(model)
     const own = [...model.entities].find((view) => view.handle > handle && view.handle <= handle + NEXT)
-    return isInvisible && own ? { things: this.thingsOf(own, true) } : this.blockOf(model)
+    return { things: own ? this.thingsOf(own, true) : [] }
   }
 
   readWindow(viewport: acad.Viewport): Window {

@@ -88,6 +88,8 @@ export interface Paragraphs extends TextStyle {
   /** How large it came out in its own font; 0 where the file doesn't say it */
   readonly size: Point
   readonly ground?: { readonly color: Color; readonly margin: number } | undefined
+  /** How far from the letters lines run around them */
+  readonly frame?: number
 }
 
 export interface PatternLine {
@@ -130,12 +132,14 @@ export interface Insert {
   readonly written?: readonly WrittenLength[]
 }
 
+type SeenFrom = (sight: Sight) => Path
+
 export type Shape =
-  /** With a width of its own, in the drawing's units */
-  | { readonly kind: 'stroke'; readonly path: Path; readonly breadth?: number }
+  /** With a width of its own, in the drawing's units. What doesn't lie on the ground is seen elsewhere from the side. */
+  | { readonly kind: 'stroke'; readonly path: Path; readonly breadth?: number; readonly seenFrom?: SeenFrom }
   | { readonly kind: 'area'; readonly path: Path }
   /** The edges of a solid one, or of a region, from above and from elsewhere */
-  | { readonly kind: 'body'; readonly path: Path; readonly seenFrom: (sight: Sight) => Path }
+  | { readonly kind: 'body'; readonly path: Path; readonly seenFrom: SeenFrom }
   /** White, whatever lies below it */
   | { readonly kind: 'cover'; readonly path: Path }
   /** A picture or drawing that lies elsewhere: its outline, or only where it begins, and its name */

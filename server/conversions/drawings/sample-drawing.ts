@@ -11,6 +11,10 @@ const space = ([x, y]: Place) => new acad.XYZ(x, y, 0)
 
 export const line = (from: Place, to: Place): acad.Entity => new acad.Line(space(from), space(to))
 
+/** A line that stands upright */
+export const mast = ([x, y]: Place, height: number): acad.Entity =>
+  new acad.Line(new acad.XYZ(x, y, 0), new acad.XYZ(x, y, height))
+
 export const circle = (centre: Place, radius: number): acad.Entity => new acad.Circle(space(centre), radius)
 
 /** "breadth" is that of all of it. */
@@ -35,16 +39,20 @@ export const text = (words: string, at: Place, height = 5): acad.Entity =>
 export const paragraphs = (words: string, at: Place, { height = 5, breadth = 0 } = {}): acad.Entity =>
   Object.assign(new acad.MText(words), { insertPoint: space(at), height, rectangleWidth: breadth })
 
-/** Rings within others are holes. */
+/** Rings within others are holes. The first one is the outer one, and the second one lies right inside of it. */
 export function filling(...rings: readonly (readonly Corner[])[]): acad.Entity {
   const hatch = Object.assign(new acad.Hatch(), { isSolid: true, pattern: acad.HatchPattern.solid })
-  for (const ring of rings) {
+  for (const [index, ring] of rings.entries()) {
     const vertices = ring.map(([x, y, bulge = 0]) => new acad.XYZ(x, y, bulge))
     const border = Object.assign(new acad.HatchBoundaryPathPolyline(), { vertices, isClosed: true })
-    hatch.paths.push(new acad.HatchBoundaryPath([border]))
+    hatch.paths.push(Object.assign(new acad.HatchBoundaryPath([border]), { flags: [1, 16][index] ?? 0 }))
   }
   return hatch
 }
+
+/** Its parts stand behind "%%v" each. */
+export const tolerance = (parts: string, at: Place): acad.Entity =>
+  Object.assign(new acad.Tolerance(), { text: parts, insertionPoint: space(at), direction: acad.XYZ.axisX })
 
 /** As programs embed a picture that somebody has pasted. Each row of it has its pixels from the left, in colours such as 0xff0000. */
 export function picture([left, bottom]: Place, size: number, rows: readonly (readonly number[])[]): acad.Entity {
@@ -83,6 +91,7 @@ export interface SampleSheet {
   readonly scale: number
   /** The window shows what is added next, and nothing else. */
   readonly isOfView?: boolean
+  readonly isFromFront?: boolean
 }
 
 export class SampleDrawing {
@@ -127,7 +136,7 @@ export class SampleDrawing {
     return this
   }
 
-  layOut({ entities, centre, scale, isOfView = false }: SampleSheet): this {
+  layOut({ entities, centre, scale, isOfView = false, isFromFront = false }: SampleSheet): this {
     const { layout } = this.paper
     if (!layout) return this
     for (const entity of entities) this.paper.entities.add(entity)
@@ -145,6 +154,7 @@ export class SampleDrawing {
     const window = Object.assign(new acad.Viewport(), {
       ...{ center: space([148, 105]), width: 200, height: 150 },
       ...{ viewCenter: new acad.XY(...centre), viewHeight: 150 * scale, isInvisible: isOfView },
+      viewDirection: isFromFront ? new acad.XYZ(0, -1, 0) : acad.XYZ.axisZ,
     })
     layout.addViewport(window)
     for (const viewport of layout.viewports ?? []) viewport.ambientLightColor = new acad.Color(250)

@@ -29,6 +29,8 @@ const FILLED = 0.2
 const FINER = 15
 /** Beside a drawing, a few things are remarks. */
 const REMARK = 40
+/** So many remarks without a drawing are one themselves: holes to be drilled, or trees on a site. */
+const SCATTERED = 40
 /** So many sheets are tried for each drawing, from the nearest one on, and among so many of the largest ones. */
 const NEAREST = 5
 const LARGEST = 300
@@ -76,6 +78,8 @@ export function shareSheets<P extends Part>(
   groups: readonly Group<P>[],
   canBeRead: (group: Group<P>) => boolean,
 ): Group<P>[] {
+  if (groups.length > SCATTERED && groups.every((group) => weightOf(group) < REMARK))
+    return [{ box: unionRectList(groups.map(({ box }) => box)), parts: groups.flatMap(({ parts }) => parts) }]
   let sheets = groups
     .toSorted((a, b) => weightOf(b) - weightOf(a))
     .map((group): SharedSheet<P> => {

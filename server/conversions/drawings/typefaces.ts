@@ -16,6 +16,7 @@ const WIDTHS: readonly (readonly [RegExp, number])[] = [
   [/^isocp[23]|gost|гост/i, 0.87],
   [/^isocp(\.|$)/i, 0.95],
   [/^gbe(nor|itc)/i, 0.65],
+  [/isocpeur/i, 1],
   [/isocteur/i, 1.34],
   [/arial ?n|narrow|condensed/i, 0.82],
   [/consol/i, 0.89],
