@@ -521,6 +521,7 @@ it('says why a file is refused', async () => {
     ['pdf', 'txt', '%PDF-1.7 and nothing more', /422.*invalidPDF/],
     ['pdf', 'txt', samplePdf([{ content: '0 0 100 100 re f' }]), /422.*only pictures/],
     ['dwg', 'pdf', 'AC1032 and nothing more', /422.*drawing is damaged/],
+    ['dwg', 'pdf', new SampleDrawing().toBytes().fill(0, 4000) as BlobPart, /422.*drawing is damaged/],
     ['dwg', 'pdf', samplePdf([{}]), /422.*no DWG drawing/],
     ['pdf', 'txt', new Uint8Array(100 * 2 ** 20 + 1), /400.*"Invalid"/],
   ]

@@ -8,13 +8,14 @@ import { DrawingRefusal, refuseUnreadable } from './refusals'
 
 const { fonts } = workerData as { readonly fonts: readonly string[] }
 
+const DAMAGED = 'The drawing is damaged. Open it in the program that made it, and save it once more.'
+
 answerJobs(async ({ path }: PlotJob): Promise<PlotResult> => {
   const bytes = await readFile(path)
   try {
     refuseUnreadable(bytes)
     return await plotDrawing(readDrawing(bytes), fonts)
   } catch (failure) {
-    if (failure instanceof DrawingRefusal) return { refusal: failure.message }
-    throw failure
+    return { refusal: failure instanceof DrawingRefusal ? failure.message : DAMAGED }
   }
 })

@@ -5,8 +5,10 @@ import { loadNodeEngine } from '@/engine/node-engine'
 import type { EnginePage } from '@/engine/page'
 import { readPageCharacters, readPlainText } from '@/engine/page-characters'
 import { readPageMeasurementScale } from '@/pdf-worker/annotations/drawing-scales'
+import type { Worker } from '../../files/worker-pool'
 import { readSettings } from '../../settings'
 import { plotDrawing } from './plot'
+import { createPlotter } from './plotter'
 import { readDrawing } from './reader'
 import { refuseUnreadable } from './refusals'
 import {
@@ -88,6 +90,11 @@ it.each<[string, (drawing: SampleDrawing) => unknown, { readonly black: Place; r
     { black: [60, 60], white: [100, 100] },
   ],
   [
+    'what lies behind the lines of a hatch',
+    (drawing) => drawing.addGround(filling(square(50, 50, 100)), 7),
+    { black: [100, 100], white: [160, 100] },
+  ],
+  [
     'whole discs, whose border is two half circles',
     (drawing) =>
       drawing.add([
@@ -130,6 +137,7 @@ it.each<[string, (drawing: SampleDrawing) => unknown, { readonly black: Place; r
 it.each([
   ['yellow dark enough to be read', 2, '', 'cccc00', 'ffff00'],
   ['what is nearly white black, and its areas as they are', 254, '', '000000', 'dbdbdb'],
+  ['black what the template for bodies has in pale blue', [194, 206, 214] as const, '', '000000', '000000'],
   ['all as it is with the pens of the program', 1, 'acad.ctb', 'ff0000', 'ff0000'],
   ['all black with pens for that', 1, 'monochrome.ctb', '000000', '000000'],
   ['lines black and areas grey with an office’s own pens', 1, 'Plans A1.ctb', '000000', '8b8b8b'],
@@ -153,6 +161,18 @@ it('makes layers that can be hidden, without those that are never plotted', asyn
   expect(readPlainText(document.page(0))).toBe('A4\r\nSofa')
 })
 
+it('hides the texts of an insert with its layer, as all that stands in its block', async () => {
+  const sample = new SampleDrawing()
+    .add([...FRAME(), text('B', [100, 100])])
+    .insert([circle([0, 0], 8)], [{ at: [0, 0] }])
+  const drawing = readDrawing(sample.toBytes())
+  const [frame, size, label, insert] = drawing.model.things
+  if (!frame || !size || !label || insert?.kind !== 'insert') throw new Error('Something is missing.')
+  const grid = { ...insert, texts: [label], layer: { ...insert.layer, name: 'Grid', isPlotted: false } }
+  const pdf = await plotDrawing({ ...drawing, model: { things: [frame, size, grid] } }, drawingFonts)
+  expect(readPlainText((await EngineDocument.open(pdf)).page(0))).toBe('A4')
+})
+
 it.each([
   ['signs that no keyboard has', text('%%c50 %%p0.5 45%%d 100%%%', [20, 20]), 'Ø50 ±0.5 45° 100%'],
   ['signs of tolerances', paragraphs('{\\fAIGDT|b0|i0;n}50 {\\Fgdt;j}0.1', [20, 100]), 'Ø50 ⊕0.1'],
@@ -164,6 +184,7 @@ it.each([
   ['Hebrew', paragraphs('חדר שינה 12', [20, 100]), 'חדר שינה 12'],
   ['Arabic', text('مخطط الطابق الأول', [20, 20]), 'مخطط الطابق الأول'],
   ['formatted words', paragraphs('{\\fArial|b1|i0;\\C1;Bath} 5.2 m\\U+00B2', [20, 100]), 'Bath 5.2 m²'],
+  ['the numbers of sheets', paragraphs('A-101', [20, 100], { breadth: 5 }), 'A-101'],
   ['lines that break', paragraphs('Kitchen with a\\Plarder', [20, 100], { breadth: 30 }), 'Kitchen\nwith a\nlarder'],
 ])('writes %s as words that can be searched', async (_, entity, words) => {
   const document = await plot(new SampleDrawing().add([...FRAME(), entity]))
@@ -185,6 +206,13 @@ it.each([
 
 it('knows how wide letters are by the name of their font as well as by its file', () => {
   expect(fontOf('ISOCPEUR').width).toBe(fontOf('isocpeur.ttf').width)
+})
+
+it('an empty line at its end doesn’t lift a text that stands on its bottom', async () => {
+  const entity = Object.assign(paragraphs('M\\P', [50, 100]), { attachmentPoint: 7 })
+  const page = (await plot(new SampleDrawing().add([...FRAME(), entity]))).page(0)
+  const letter = readPageCharacters(page).find(({ text }) => text === 'M')
+  expect(((letter?.origin.y ?? 0) / 72) * 25.4).toBeCloseTo(100, 0)
 })
 
 const moved = (by: number) => [
@@ -210,6 +238,19 @@ it.each<[string, SampleDrawing, readonly (readonly number[])[], number]>([
     1,
   ],
   [
+    'sheets beside the paper, as large as it or as their frames',
+    new SampleDrawing().add([circle([4000, 3000], 1000)]).layOut({
+      entities: [text('Cellar', [20, 15]), ...moved(400), rectangle(1010, 10, 1287, 200), text('Roof', [1020, 15])],
+      ...{ centre: [4000, 3000], scale: 50 },
+    }),
+    [
+      [297, 210],
+      [420, 297],
+      [297, 210],
+    ],
+    50,
+  ],
+  [
     'sheets side by side in the model',
     new SampleDrawing().add([...moved(0), ...moved(1000)]),
     [
@@ -225,6 +266,39 @@ it.each<[string, SampleDrawing, readonly (readonly number[])[], number]>([
       ...[text('', [90_000, 0]), text(' ', [0, 90_000])],
     ]),
     [[297, 210]],
+    50,
+  ],
+  [
+    'a drawing that its only window shows as a dot, beside one that is shown well',
+    new SampleDrawing()
+      .add([rectangle(0, 0, 8000, 6000), rectangle(200_000, 0, 208_000, 6000), text('Attic', [204_000, 3000], 250)])
+      .layOut({ entities: [], centre: [4000, 3000], scale: 50 })
+      .layOut({ entities: [], centre: [104_000, 3000], scale: 2000 }),
+    [
+      [297, 210],
+      [420, 297],
+    ],
+    50,
+  ],
+  [
+    'a plan, which a stray line far beside it doesn’t make a dot',
+    new SampleDrawing().add([
+      ...Array.from({ length: 50 }, (_, at) => circle([6000, 4500], 4000 + at)),
+      line([30_000, 0], [31_000, 0]),
+    ]),
+    [[297, 210]],
+    50,
+  ],
+  [
+    'what a sheet leaves out, as wide as what lies half in it',
+    new SampleDrawing()
+      .add([...Array.from({ length: 30 }, () => circle([7500, 3000], 1000)), line([8510, 3000], [40_000, 3000])])
+      .add([rectangle(12_000, 0, 39_000, 6000), text('Garage', [20_000, 1000], 150)])
+      .layOut({ entities: [text('Hall', [20, 15])], centre: [4000, 3000], scale: 50 }),
+    [
+      [297, 210],
+      [420, 297],
+    ],
     50,
   ],
 ])('has a page for %s', async (_, drawing, sizes, factor) => {
@@ -248,6 +322,20 @@ it('shows how high things are in views from the front', async () => {
   expect(colorAt((await plot(drawing)).page(0), [148, 130])).not.toBe('ffffff')
 })
 
+it('shows what the window of a sheet shows, also where it was written before the sheet itself', async () => {
+  const drawing = new SampleDrawing()
+    .add([text('Bath', [4000, 3000], 250)])
+    .layOut({ entities: [text('A1', [20, 15])], centre: [4000, 3000], scale: 50, isFirst: true })
+  expect(readPlainText((await plot(drawing)).page(0))).toBe('Bath\r\nA1')
+})
+
+/** A process that runs out of memory */
+const startBreaking = (): Worker => ({
+  on: (event, listener) => event === 'exit' && setTimeout(listener),
+  postMessage: () => undefined,
+  terminate: () => undefined,
+})
+
 const SAVED_1992 = 'AC1009'
 const LOCKED = Uint8Array.from({ length: 200 }, (_, at) => (at === 0x18 ? 1 : 'AC1032'.charCodeAt(at) || 0))
 
@@ -257,6 +345,7 @@ it.each<[string, () => unknown, RegExp]>([
   ['one of an old program', () => refuseUnreadable(new TextEncoder().encode(SAVED_1992)), /before 1997/],
   ['one with a password', () => refuseUnreadable(LOCKED), /password/],
   ['a drawing without anything', () => plot(new SampleDrawing()), /Nothing is drawn/],
+  ['one that is too large', () => createPlotter(startBreaking).plot('', new AbortController().signal), /too large/],
 ])('refuses %s, and says why', async (_, refuse, reason) => {
   await expect((async () => refuse())()).rejects.toThrow(reason)
 })

@@ -13,14 +13,16 @@ import {
   inflateRect,
   intersectRects,
   makeRect,
+  rectCenter,
   rectContainsRect,
+  rectFromCentre,
   rectsOverlap,
   transformRect,
   unionRectList,
   unionRects,
 } from '@/core/geometry/rectangles'
 import { measureArea } from './details'
-import { type Group, gather, inReadingOrder, isOfUse, type Part, splitByFrames, spread } from './groups'
+import { type Group, gather, hasFrame, inReadingOrder, isOfUse, type Part, splitByFrames, spread } from './groups'
 import { findRuler, findWritten } from './lengths'
 import { type DrawnPart, findParts } from './parts'
 import { POINTS_PER_MM } from './pen'
@@ -87,12 +89,23 @@ function measure(layout: Layout, toPage: Matrix2D, page: EdgeRect, drawing: Surv
 
 /** In millimetres: what reaches so little beyond the paper is cut there, as by its plotter. */
 const OVERHANG = 4
-/** In millimetres, around what stands beside the paper */
+/** In millimetres, around what stands beside the paper without a frame */
 const MARGIN = 10
+/** Of the paper: frames are drawn on its edge, or where its plotter still reaches. */
+const FRAMED = 0.9
 /** In parts of their size: what lies closer together on a sheet touches. */
 const TOUCHING = 0.001
 /** Scraps beside a sheet are so many times smaller. */
 const SCRAP = 4
+
+/** Sheets beside the paper are as large as it is, or as their frames. */
+function paperAround(group: Group, { paper, unit }: Layout): EdgeRect {
+  const { box } = group
+  if (!hasFrame(group)) return inflateRect(box, MARGIN / unit)
+  const own = rectFromCentre(rectCenter(box), paper.width, paper.height)
+  const isOnOwn = rectContainsRect(inflateRect(own, OVERHANG / unit), box) && spread(box) > FRAMED * spread(own)
+  return isOnOwn ? own : box
+}
 
 export function plotLayout(layout: Layout, drawing: SurveyedDrawing): Plotted {
   const drawn = findDrawn(layout, drawing)
@@ -111,10 +124,11 @@ export function plotLayout(layout: Layout, drawing: SurveyedDrawing): Plotted {
     const areas = measure(layout, toPage, region, drawing)
     return { things: block.things, windows, toPage, region, inks, areas }
   }
-  const pages = inReadingOrder(groups.filter((group) => !isBlank(group) && !isScrap(group))).map(({ box }) => {
+  const pages = inReadingOrder(groups.filter((group) => !isBlank(group) && !isScrap(group))).map((group) => {
+    const { box } = group
     const isOnPaper = rectsOverlap(box, inner)
     const whole = !isOnPaper
-      ? inflateRect(box, MARGIN / unit)
+      ? paperAround(group, layout)
       : rectContainsRect(outer, box)
         ? paperBox
         : unionRects(paperBox, box)

@@ -12,6 +12,7 @@ import {
   rectsOverlap,
   rectWidth,
   transformRect,
+  unionRectList,
 } from '@/core/geometry/rectangles'
 import { measureArea } from './details'
 import { type Group, gather, hasFrame, inReadingOrder, isOfUse, splitByFrames, spread, weightOf } from './groups'
@@ -35,17 +36,22 @@ const DOT = 12
 const MISSING = 0.15
 
 function findMissing(groups: readonly Group<DrawnPart>[], layouts: readonly Layout[], drawing: SurveyedDrawing) {
-  const views = layouts.flatMap(({ windows, unit }) =>
-    windows.map((window) => ({ seen: findSeen(window, drawing.parts), scale: matrixScale(window.view) * unit })),
-  )
-  const seen = new Set(views.flatMap((view) => view.seen.map(({ part }) => part)))
-  const largest = views.reduce((most, { scale }) => Math.max(most, scale), 0)
-  const dots = groups.filter(({ box }) => spread(box) * largest < DOT)
+  /** How large each part is on the sheet that shows it best */
+  const scales = new Map<DrawnPart, number>()
+  for (const { windows, unit } of layouts)
+    for (const window of windows) {
+      const scale = matrixScale(window.view) * unit
+      for (const { part } of findSeen(window, drawing.parts)) scales.set(part, Math.max(scale, scales.get(part) ?? 0))
+    }
+  const dots = groups.filter(({ box, parts }) => {
+    const scale = parts.reduce((most, part) => Math.max(most, scales.get(part) ?? 0), 0)
+    return scale > 0 && spread(box) * scale < DOT
+  })
   const weigh = (list: readonly Group[]) => list.reduce((sum, group) => sum + weightOf(group), 0)
   // Remarks are small on ordinary sheets, too, but beside plans that are dots, nobody can read them.
   const areAllDots = weigh(dots) > weigh(groups) / 2
   return groups.flatMap((group) => {
-    const unseen = group.parts.filter((part) => !seen.has(part))
+    const unseen = group.parts.filter((part) => !scales.has(part))
     const isDot = dots.includes(group) && (areAllDots || weightOf(group) > LEAST_WEIGHT)
     if (isDot || weightOf({ ...group, parts: unseen }) > MISSING * weightOf(group)) return [group]
     return gather(unseen, NEAR)
@@ -100,6 +106,14 @@ function plotGroup(group: Group, drawing: SurveyedDrawing): Sheet {
   return { ...page, parts: [{ things: model.things, windows: [], toPage, region, inks, areas }] }
 }
 
+/** Half a plan or word is of no use: what would be cut at the edge is shown whole, unless that cuts many others. */
+function withoutCuts(group: Group<DrawnPart>, { parts }: SurveyedDrawing): Group<DrawnPart> {
+  const findCut = (rect: EdgeRect) => parts.filter(({ box }) => rectsOverlap(box, rect) && !rectContainsRect(rect, box))
+  const cut = findCut(group.box)
+  const box = unionRectList([group, ...cut].map((one) => one.box))
+  return findCut(box).length > cut.length / 2 ? group : { ...group, box }
+}
+
 /** In points: lines on the edge of a region are as wide as others. */
 const EDGE = 2
 
@@ -141,7 +155,9 @@ export function plotModel(layouts: readonly Layout[], drawing: SurveyedDrawing):
   const isThere = ({ box }: Group) => pages.some((page) => rectContainsRect(page.box, box))
   const scraps = sheets.filter((group) => isScrap(group) && isOfUse(group) && !isThere(group))
   return {
-    pages: inReadingOrder(pages).map((group) => plotGroup(group, drawing)),
+    pages: inReadingOrder(pages).map((group) =>
+      plotGroup(framed.includes(group) ? group : withoutCuts(group, drawing), drawing),
+    ),
     scraps: scraps.map((group) => placeScrap(group, drawing)),
   }
 }

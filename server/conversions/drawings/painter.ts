@@ -96,6 +96,9 @@ function onPaper(color: string): string {
   const [red = 0, green = 0, blue = 0] = channels.map((channel) => channel * 255 * 0.8)
   return perceivedBrightness(channels) > 0.85 ? colorOf(red, green, blue) : color
 }
+/** All that is drawn in a drawing which began with the template for bodies: there, this pale blue stands for white. */
+const OF_TEMPLATE = '#c2ced6'
+
 const isDark = (color: string) => perceivedBrightness(parseHexColor(color)) < 0.6
 
 /** Of points, where the drawing leaves it open, in points */
@@ -212,7 +215,7 @@ export class Painter {
   // ---- colours and lines ----
 
   private toInk(color: Color, { inks }: Surroundings): string {
-    if (typeof color === 'string') return color
+    if (typeof color === 'string') return color === OF_TEMPLATE ? '#000000' : color
     return inks === 'own' ? (INDEX_COLORS[color] ?? '#000000') : '#000000'
   }
 
@@ -361,7 +364,7 @@ export class Painter {
         if (seen) this.pen.clipped(outline, toPage, () => this.drawAll(thing.block.things, toPage, { ...inner, seen }))
       }
     }
-    this.drawAll(thing.texts, matrix, around)
+    this.drawAll(thing.texts, matrix, { ...around, ...look })
   }
 
   /** A frame with its name, as large as it is, where that is known */

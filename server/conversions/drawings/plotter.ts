@@ -21,7 +21,7 @@ export function createPlotter(start: () => Worker) {
       // Node.js 20 forgets a limit that only "any" has heard of, and it never comes.
       limit.addEventListener('abort', () => undefined)
       const result = await ask({ path }, '', AbortSignal.any([listening, limit])).catch((failure: unknown) => {
-        if (failure instanceof JobFailure) throw new ApiFailure(422, { errorMessage: DAMAGED })
+        if (failure instanceof JobFailure) throw new ApiFailure(422, { errorMessage: TOO_LARGE })
         throw failure
       })
       if ('refusal' in result) throw new ApiFailure(422, { errorMessage: result.refusal })
@@ -30,6 +30,7 @@ export function createPlotter(start: () => Worker) {
   }
 }
 
-const DAMAGED = 'The drawing is damaged. Open it in the program that made it, and save it once more.'
+/** Its process broke, for want of memory. */
+const TOO_LARGE = 'The drawing is too large to be converted here. Save parts of it as drawings of their own.'
 
 export type Plotter = ReturnType<typeof createPlotter>

@@ -18,7 +18,7 @@ import {
   rectToPath,
   transformPathRaw,
 } from '@/core/geometry/path-commands'
-import { addPoints, type Point, scalePoint, subtractPoints } from '@/core/geometry/points'
+import { addPoints, type Point, pointDistance, scalePoint, subtractPoints } from '@/core/geometry/points'
 import { rectCorners, rectFromCentre, rectFromPoints } from '@/core/geometry/rectangles'
 import { clamp } from '@/core/values/numbers'
 import { FROM_ABOVE, readEdges, type Sight } from './bodies'
@@ -265,7 +265,18 @@ const BEFORE = [0, 0.5, 1, 1, 0.5, 1]
 /** How many of its heights lie below it: baseline, bottom, middle, top */
 const BELOW = [0, -0.2, 0.5, 1]
 
-function readLine(entity: acad.TextEntity, text = entity.value): TextLine {
+/** With the name of its sheet, where a title block tells that: files keep the one that was open last. */
+function readSheetName({ owner, xDictionary }: acad.TextEntity): string | undefined {
+  const fields = xDictionary?.getEntry('ACAD_FIELD')
+  const field = fields instanceof acad.CadDictionary ? fields.getEntry('TEXT') : undefined
+  const sheet = owner instanceof acad.Insert ? owner.owner : owner
+  if (!(field instanceof acad.Field && sheet instanceof acad.BlockRecord && sheet.layout)) return undefined
+  const [variable, ...others] = field.children
+  if (others.length > 0 || !/^\\AcVar ctab\b/i.test(variable?.fieldCode ?? '')) return undefined
+  return field.fieldCode.split('%<\\_FldIdx 0>%').join(sheet.layout.name)
+}
+
+function readLine(entity: acad.TextEntity, text = readSheetName(entity) ?? entity.value): TextLine {
   const { insertPoint: start, alignmentPoint, horizontalAlignment: across, verticalAlignment: up } = entity
   const anchor = across || up ? alignmentPoint : start
   const isFitted = across === 3 || across === 5
@@ -439,6 +450,20 @@ function readHatch({ paths, normal, elevation, style, isSolid, pattern, gradient
     isFilled: isSolid || colors.length > 0,
     colors,
   }
+}
+
+/** Behind the lines of its pattern, where its program has noted a colour: its first byte tells of what kind */
+function readGround({ extendedData }: acad.Hatch): Color | undefined {
+  const [note] = extendedData.tryGetByName('HATCHBACKGROUNDCOLOR').value?.records ?? []
+  const value = note instanceof acad.ExtendedDataInteger32 ? note.value : 0
+  const [kind = 0, red = 0, green = 0, blue = 0] = [24, 16, 8, 0].map((shift) => (value >>> shift) & 255)
+  return kind === 0xc2 ? colorOf(red, green, blue) : kind === 0xc3 ? blue : undefined
+}
+
+function readHatches(hatch: acad.Hatch): Hatching[] {
+  const own = readHatch(hatch)
+  const ground = own.isFilled ? undefined : readGround(hatch)
+  return ground === undefined ? [own] : [{ ...own, lines: [], isFilled: true, colors: [ground] }, own]
 }
 
 // ---- what lies elsewhere ----
@@ -620,7 +645,7 @@ class DrawingReader {
     if (entity instanceof acad.TextEntity) return [readLine(entity)]
     if (entity instanceof acad.MText) return [readParagraphs(entity)]
     if (entity instanceof acad.Tolerance) return [readTolerance(entity)]
-    if (entity instanceof acad.Hatch) return [readHatch(entity)]
+    if (entity instanceof acad.Hatch) return readHatches(entity)
     if (entity instanceof acad.Wipeout) return [{ kind: 'cover', path: pictureOutline(entity) }]
     if (entity instanceof acad.RasterImage)
       return [{ kind: 'missing', path: pictureOutline(entity), name: nameOfFile(entity.definition?.fileName ?? '') }]
@@ -742,9 +767,14 @@ class DrawingReader {
   }
 }
 
-/** On a sheet, the first one is the sheet itself. */
-const windowsOf = (record: acad.BlockRecord) =>
-  [...record.entities].filter((entity) => entity instanceof acad.Viewport).slice(1)
+/** One of them, mostly the first, is the sheet itself: it shows what lies on it, in its own place and size. */
+function windowsOf(record: acad.BlockRecord): acad.Viewport[] {
+  const windows = [...record.entities].filter((entity) => entity instanceof acad.Viewport)
+  const isSheet = ({ center, viewCenter, height, viewHeight }: acad.Viewport) =>
+    pointDistance(center, viewCenter) < height / 1000 && Math.abs(viewHeight / height - 1) < 1e-3
+  const sheet = windows.find(isSheet) ?? windows[0]
+  return windows.filter((window) => window !== sheet)
+}
 
 /** What lies flat, seen from a direction: foreshortened, or a mere line from the side */
 function viewMatrix(direction: SpacePoint): Matrix2D {

@@ -77,7 +77,8 @@ export function picture([left, bottom]: Place, size: number, rows: readonly (rea
 
 export interface SampleLayer {
   readonly name: string
-  readonly color?: number
+  /** Its number, or red, green and blue */
+  readonly color?: number | readonly [number, number, number]
   readonly isOn?: boolean
   readonly isFrozen?: boolean
   readonly isPlotted?: boolean
@@ -92,6 +93,8 @@ export interface SampleSheet {
   /** The window shows what is added next, and nothing else. */
   readonly isOfView?: boolean
   readonly isFromFront?: boolean
+  /** The window stands before that of the sheet itself, as some programs write it. */
+  readonly isFirst?: boolean
 }
 
 export class SampleDrawing {
@@ -115,12 +118,22 @@ export class SampleDrawing {
     if (on) {
       const layer = new acad.Layer(on.name)
       if (on.isFrozen) layer.layerFlags |= 1
-      layer.color = new acad.Color(on.color ?? 7)
+      const { color = 7 } = on
+      // The writer takes red for blue.
+      layer.color = typeof color === 'number' ? new acad.Color(color) : new acad.Color(color[2], color[1], color[0])
       Object.assign(layer, { isOn: on.isOn ?? true, plotFlag: on.isPlotted ?? true })
       this.document.layers?.add(layer)
       for (const entity of entities) entity.layer = layer
     }
     for (const entity of entities) this.model.entities.add(entity)
+    return this
+  }
+
+  /** A hatch without lines, but with a colour behind them, which programs note beside it */
+  addGround(hatch: acad.Entity, color: number): this {
+    this.add([Object.assign(hatch, { isSolid: false, pattern: new acad.HatchPattern('ANSI31') })])
+    const note = new acad.ExtendedDataInteger32((0xc3000000 | color) >> 0)
+    hatch.extendedData.addByName('HATCHBACKGROUNDCOLOR', new acad.ExtendedData([note]))
     return this
   }
 
@@ -136,7 +149,7 @@ export class SampleDrawing {
     return this
   }
 
-  layOut({ entities, centre, scale, isOfView = false, isFromFront = false }: SampleSheet): this {
+  layOut({ entities, centre, scale, isOfView = false, isFromFront = false, isFirst = false }: SampleSheet): this {
     const { layout } = this.paper
     if (!layout) return this
     for (const entity of entities) this.paper.entities.add(entity)
@@ -149,7 +162,7 @@ export class SampleDrawing {
     // The writer asks twice for the first corner, and never for the second one.
     const corners = [new acad.XY(0, 0), new acad.XY(297, 210)]
     let asked = 0
-    Object.defineProperty(layout, 'minLimits', { get: () => corners[asked++ % 2] })
+    Object.defineProperty(layout, 'minLimits', { configurable: true, get: () => corners[asked++ % 2] })
     layout.updatePaperViewport()
     const window = Object.assign(new acad.Viewport(), {
       ...{ center: space([148, 105]), width: 200, height: 150 },
@@ -157,6 +170,12 @@ export class SampleDrawing {
       viewDirection: isFromFront ? new acad.XYZ(0, -1, 0) : acad.XYZ.axisZ,
     })
     layout.addViewport(window)
+    const sheet = layout.paperViewport
+    if (isFirst && sheet) {
+      this.paper.entities.remove(sheet)
+      const { x, y } = sheet.center
+      this.paper.entities.add(Object.assign(sheet, { viewCenter: new acad.XY(x, y), viewHeight: sheet.height }))
+    }
     for (const viewport of layout.viewports ?? []) viewport.ambientLightColor = new acad.Color(250)
     return this
   }

@@ -36,6 +36,9 @@ const NEAREST = 5
 const LARGEST = 300
 /** More drawings in between are a heap of their own. */
 const MOST_BETWEEN = 12
+/** What is so many times smaller stands apart where it would make the page so many times larger: others become dots. */
+const SMALLER = 5
+const LARGER = 1.5
 
 interface SharedSheet<P extends Part> extends Group<P> {
   /** The area of what stands on it */
@@ -98,6 +101,8 @@ export function shareSheets<P extends Part>(
       const taken = withBetween([sheet, own], sheets)
       if (!taken) continue
       const [, ...others] = taken
+      const isSmall = weightOf(own) < weightOf(sheet) / REMARK && spread(own.box) < spread(sheet.box) / SMALLER
+      if (isSmall && spread(joinSheets(taken).box) > spread(sheet.box) * LARGER) continue
       const isBeside = own.isRemark && others.length === 1 && spread(own.box) < spread(sheet.box)
       const areAlike = others.every(({ grain }) => Math.max(sheet.grain / grain, grain / sheet.grain) < FINER)
       if (!isBeside && !(areAlike && canBeRead(joinSheets(taken)))) continue

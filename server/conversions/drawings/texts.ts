@@ -149,8 +149,8 @@ function toPieces({ text, stack, ...format }: TextRun, letters: Letters): Piece[
   ]
 }
 
-/** Words end behind their blanks and hyphens; Chinese has none. */
-const WORD_END = /(?<=[ -])|(?<=\t)|(?=\t)|(?<=[\u3000-\u9fff\uff00-\uffef])/
+/** Words end behind their blanks and hyphens, but not in "A-101"; Chinese has none. */
+const WORD_END = /(?<= |-(?!\d))|(?<=\t)|(?=\t)|(?<=[\u3000-\u9fff\uff00-\uffef])/
 
 function settleIndents(paragraph: Paragraph, { height }: Paragraphs): ParagraphFormat {
   const { isInHeights, indent, left, tabs, align, isJustified = false } = paragraph
@@ -190,7 +190,8 @@ export function layOutParagraphs(text: Paragraphs, letters: Letters): LaidText {
     const isFull = y < 0 && column + 1 < count && -y + heightOf(line) > (heights[column] ?? Number.POSITIVE_INFINITY)
     if (isFull) [column, y] = [column + 1, 0]
     y -= heightOf(line) * (index === 0 || y === 0 ? 1 : spacing * LINE_STEP)
-    lowest = Math.min(lowest, y)
+    // Empty ones at its end don't count.
+    if (line.places.length > 0) lowest = Math.min(lowest, y)
     placed.push({ line, column, y })
   }
   const whole = columns ? count * (breadth + gap) - gap : farthest(lines)
