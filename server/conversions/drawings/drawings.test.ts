@@ -4,7 +4,7 @@ import { drawPageRegion } from '@/engine/drawing'
 import { loadNodeEngine } from '@/engine/node-engine'
 import type { EnginePage } from '@/engine/page'
 import { readPageCharacters, readPlainText } from '@/engine/page-characters'
-import { readPageMeasurementScale } from '@/pdf-worker/annotations/drawing-scales'
+import { getPageDrawings, readPageMeasurementScale } from '@/pdf-worker/annotations/drawing-scales'
 import type { Worker } from '../../files/worker-pool'
 import { readSettings } from '../../settings'
 import { plotDrawing } from './plot'
@@ -13,6 +13,7 @@ import { readDrawing } from './reader'
 import { refuseUnreadable } from './refusals'
 import {
   circle,
+  dimension,
   filling,
   line,
   mast,
@@ -305,6 +306,17 @@ it.each<[string, SampleDrawing, readonly (readonly number[])[], number]>([
   const document = await plot(drawing)
   expect(pagesOf(document).map(sizeOf)).toEqual(sizes)
   expect(readPageMeasurementScale(document, 0)).toMatchObject({ factor, unit: 'mm' })
+})
+
+it('measures each view of a sheet by its own dimensions, also where all is drawn on the sheet itself', async () => {
+  const along = (bottom: number, words: string, count: number) =>
+    Array.from({ length: count }, (_, at) => dimension([50, bottom + at], [90, bottom + at], words))
+  const drawing = new SampleDrawing().layOut({
+    entities: [...along(150, '200', 4), ...along(20, '800', 3)],
+    ...{ centre: [0, 0], scale: 0 },
+  })
+  const { drawings } = getPageDrawings(await plot(drawing), 0)
+  expect(drawings.map(({ scale }) => scale.factor)).toEqual([5, 20])
 })
 
 it('shows through each window of a machine part the view that belongs to it: all lie on each other', async () => {

@@ -1,13 +1,6 @@
 // The sheets that somebody has laid out: as large as their paper, or as what reaches beyond it
 
-import {
-  composeMatrices,
-  invertMatrix,
-  type Matrix2D,
-  matrixScale,
-  scaleMatrix,
-  translationMatrix,
-} from '@/core/geometry/matrices'
+import { composeMatrices, invertMatrix, type Matrix2D, scaleMatrix, translationMatrix } from '@/core/geometry/matrices'
 import {
   type EdgeRect,
   inflateRect,
@@ -74,10 +67,11 @@ export function settleUnit(layout: Layout, found: FoundParts): Layout {
 }
 
 function measure(layout: Layout, toPage: Matrix2D, page: EdgeRect, drawing: SurveyedDrawing): ScaledArea[] {
-  const scale = matrixScale(toPage)
   if (layout.windows.length === 0) {
-    const ruler = findRuler(findWritten(layout.block.things, drawing.reaches), drawing)
-    return ruler ? [{ box: page, ruler, scale }] : []
+    const written = findWritten(layout.block.things, drawing.reaches)
+    const ruler = findRuler(written, drawing)
+    const seen = transformRect(page, invertMatrix(toPage))
+    return ruler ? measureArea(seen, toPage, page, { ...drawing, written, known: ruler, ruler }) : []
   }
   return layout.windows.flatMap(({ outline, view }) => {
     const frame = reachOfPath(outline)

@@ -1,21 +1,23 @@
 import { expect, it } from 'vitest'
-import { assumedRuler, findRuler } from './lengths'
+import { assumedRuler, findRuler, unitOfSheets } from './lengths'
 import type { Drawing, WrittenLength } from './records'
 
 const MILLIMETRES = 4
 const INCHES = 1
+const CENTIMETRES = 5
+const METRES = 6
 
 const drawingIn = (unit: number, isMetric = unit === MILLIMETRES) => ({ unit, isMetric }) as Drawing
 
 /** In the drawing's units beside what is written there */
-const lengthsOf = (written: Readonly<Record<string, number>>): WrittenLength[] =>
-  Object.entries(written).map(([text, length]) => ({ text, length }))
+const lengthsOf = (written: Readonly<Record<string, number>>, height = 2.5): WrittenLength[] =>
+  Object.entries(written).map(([text, length]) => ({ text, length, height }))
 
-it.each<[string, Drawing, Readonly<Record<string, number>>, unit: number, format: object]>([
+it.each<[string, Drawing, Readonly<Record<string, number>>, unit: number, format: object, height?: number]>([
   ['millimetres', drawingIn(MILLIMETRES), { 2400: 2400, 900: 900, '1200': 1200 }, 1, { unit: 'mm', precision: 0 }],
-  ['metres', drawingIn(MILLIMETRES), { '3.25': 3.25, '0.90': 0.9, '12.00': 12 }, 1000, { unit: 'm', precision: 2 }],
-  ['metres that are drawn in centimetres', drawingIn(MILLIMETRES), { '3.25': 325, '0.90': 90 }, 10, { unit: 'm' }],
-  ['the parts of a machine', drawingIn(MILLIMETRES), { '%%c12.50': 12.5, '40.25': 40.25 }, 1, { unit: 'mm' }],
+  ['metres', drawingIn(MILLIMETRES), { '3.25': 3.25, '.90': 0.9, '.15': 0.15 }, 1000, { unit: 'm', precision: 2 }, 0.2],
+  ['metres that are drawn in centimetres', drawingIn(MILLIMETRES), { '3.25': 325, '0.90': 90 }, 10, { unit: 'm' }, 20],
+  ['the parts of a machine', drawingIn(MILLIMETRES), { '36.89': 36.89, '18.16': 18.16 }, 1, { unit: 'mm' }],
   [
     'feet and inches',
     drawingIn(INCHES),
@@ -32,10 +34,15 @@ it.each<[string, Drawing, Readonly<Record<string, number>>, unit: number, format
     1,
     {},
   ],
-])('lengths follow from what is written: %s', (_, drawing, written, unit, format) => {
-  const ruler = findRuler(lengthsOf(written), drawing)
+])('lengths follow from what is written: %s', (_, drawing, written, unit, format, height) => {
+  const ruler = findRuler(lengthsOf(written, height), drawing)
   expect(ruler?.unit).toBeCloseTo(unit, 6)
   expect(ruler?.format).toMatchObject(format)
+})
+
+it('numbers count the same on all pages, also where few are written', () => {
+  const known = findRuler(lengthsOf({ 50: 50, 70: 70 }), drawingIn(MILLIMETRES))
+  expect(findRuler(lengthsOf({ '9.53': 9.53 }, 0.2), drawingIn(MILLIMETRES), known)).toMatchObject({ unit: 1 })
 })
 
 it('nothing follows from lengths that contradict each other', () => {
@@ -44,10 +51,24 @@ it('nothing follows from lengths that contradict each other', () => {
 })
 
 it.each([
-  ['what the file says', INCHES, [], 25.4],
-  ['millimetres where the sheets have such scales', INCHES, [50, 100], 1],
+  ['what the file says', MILLIMETRES, [], { unit: 1, isGuess: false }],
+  ['a guess where it says inches, as many do by themselves', INCHES, [], { unit: 25.4, isGuess: true }],
+  ['inches where the sheets have such scales', INCHES, [48 / 25.4, 96 / 25.4], { unit: 25.4, isGuess: false }],
+  ['millimetres where the sheets have such scales', INCHES, [50, 100], { unit: 1 }],
 ])('without any, a unit is %s', (_, unit, scales, expected) => {
   const windows = scales.map((scale) => ({ view: [1 / scale, 0, 0, 1 / scale, 0, 0] }))
-  const layouts = [{ unit: 1, windows }] as unknown as Drawing['layouts']
-  expect(assumedRuler(drawingIn(unit), layouts).unit).toBe(expected)
+  const layouts = [{ unit: 1, windows, block: { things: [] } }] as unknown as Drawing['layouts']
+  expect(assumedRuler(drawingIn(unit), layouts)).toMatchObject(expected)
+})
+
+it.each([
+  ['as the file says it', 'Scale 1:50', 50, MILLIMETRES],
+  ['centimetres', 'SCALA: 1:20', 2, CENTIMETRES],
+  ['metres', 'Planta 1:100 ', 0.1, METRES],
+  ['as the file says it, where the sheet has another scale', 'M 1:50', 35, MILLIMETRES],
+  ['as the file says it, on the tenth of ten sheets', '1/10', 1, MILLIMETRES],
+])('a sheet with its scale on it is %s', (_, text, scale, expected) => {
+  const windows = [{ view: [1 / scale, 0, 0, 1 / scale, 0, 0] }]
+  const layouts = [{ unit: 1, windows, block: { things: [{ kind: 'line', text }] } }] as unknown as Drawing['layouts']
+  expect(unitOfSheets({ ...drawingIn(MILLIMETRES), layouts })).toBe(expected)
 })

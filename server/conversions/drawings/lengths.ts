@@ -13,9 +13,9 @@ import { composeMatrices, IDENTITY_MATRIX, type Matrix2D, matrixScale } from '@/
 import { type EdgeRect, rectsOverlap, transformRect } from '@/core/geometry/rectangles'
 import { groupedBy } from '@/core/values/lists'
 import { clamp, readNumber } from '@/core/values/numbers'
-import { METRIC_SCALES } from './papers'
+import { AMERICAN_SCALES, METRIC_SCALES } from './papers'
 import type { Reaches } from './reach'
-import type { Drawing, Layout, Thing, WrittenLength } from './records'
+import type { Block, Drawing, Layout, Thing, WrittenLength } from './records'
 import { readPlainLine } from './text-codes'
 
 const MM_PER_POINT = pspToUnit(1, 'mm')
@@ -26,37 +26,40 @@ export interface Ruler {
   readonly unit: number
   /** As lengths are written on the drawing */
   readonly format: LengthFormat
+  /** More often wrong than right: whoever measures chooses a scale. */
+  readonly isGuess?: boolean
 }
 
 /** A length as it is written */
-interface Reading extends LengthFormat {
+interface Reading extends LengthFormat, Omit<WrittenLength, 'text'> {
   readonly value: number
   /** Nothing says what the number counts. */
   readonly isBare: boolean
   readonly isRound: boolean
-  readonly length: number
 }
 
 const FEET = /['′"″]/
-const NUMBER = /^[^\d]*(\d[\d\s.,’]*?)\s*(mm|cm|dm|km|m|in|ft)?\.?$/i
+const NUMBER = /^[^\d]*?([.,]?\d[\d\s.,’]*?)\s*(mm|cm|dm|km|m|in|ft)?\.?$/i
 /** Of an arc or a hole */
 const ROUND = /^[RØM⌀]/i
 
-function readLength({ text, length }: WrittenLength): Reading | undefined {
+function readLength({ text, length, height }: WrittenLength): Reading | undefined {
   const line = readPlainLine(text)
-  // What stands in brackets is the same in another unit.
-  if (!(length > 0) || !/\d/.test(line) || /^[[(]/.test(line)) return undefined
+  // What stands in brackets is the same in another unit. Seen from the side, lengths are next to nothing.
+  if (!(length > 1e-6) || !/\d/.test(line) || /^[[(]/.test(line)) return undefined
   const isRound = ROUND.test(line)
   if (FEET.test(line)) {
     const value = fractionalMeasureToLength(line, 'fractional_ft_in')
     const precision = Math.ceil(Math.log2(Number(/\/(\d+)/.exec(line)?.[1] ?? 1)))
-    return value > 0 ? { value, length, unit: 'fractional_ft_in', precision, isBare: false, isRound } : undefined
+    const read = { value, length, height, isRound }
+    return value > 0 ? { ...read, unit: 'fractional_ft_in', precision, isBare: false } : undefined
   }
   const [, number = '', unit] = NUMBER.exec(line) ?? []
   const value = readNumber(number)
   if (!(value > 0)) return undefined
   const precision = /[.,](\d+)$/.exec(number)?.[1]?.length ?? 0
-  return { value, length, precision, unit: (unit?.toLowerCase() ?? 'mm') as UnitId, isBare: !unit, isRound }
+  const read = { value, length, height, isRound }
+  return { ...read, precision, unit: (unit?.toLowerCase() ?? 'mm') as UnitId, isBare: !unit }
 }
 
 /** In millimetres, and how finely it is written. What bare numbers count is known from those around them. */
@@ -91,22 +94,31 @@ const FILE_UNITS: Readonly<Record<number, UnitId>> = {
 const MOST_INCHES = 20
 /** Of a room or a house */
 const MOST_METRES = 100
+/** High, in what the numbers count: nobody writes smaller in millimetres, nor larger in inches. */
+const LETTERS = 1.9
 
-/** What bare numbers count, where the file says it for what is drawn */
-function unitOfNumbers(readings: readonly Reading[], ratio: number, { unit, isMetric }: Drawing): UnitId {
+/** What bare numbers count, where the file says it for what is drawn, or other lengths do */
+function unitOfNumbers(
+  readings: readonly Reading[],
+  ratio: number,
+  { unit, isMetric }: Drawing,
+  known?: Ruler,
+): UnitId {
   const drawn = FILE_UNITS[unit] ?? (isMetric ? 'mm' : 'in')
-  const counted = inMillimetres(1, drawn) / ratio
+  const counted = (known?.unit ?? inMillimetres(1, drawn)) / ratio
   const named = (['mm', 'cm', 'm', 'in', 'ft'] as const).find(
     (one) => Math.abs(counted / inMillimetres(1, one) - 1) < 0.02,
   )
+  if (known) return named ?? (known.format.unit === 'fractional_ft_in' ? 'in' : known.format.unit)
   const typical = median(readings.map(({ value }) => value))
-  const precision = median(readings.map((reading) => reading.precision))
-  if (named === 'in' || named === 'ft') return isMetric || typical > MOST_INCHES ? 'mm' : named
-  const isOfMetres = isMetric || !['in', 'ft', 'yd'].includes(drawn)
-  // Plans in metres have two decimals, and parts of machines have holes.
-  const isPlan = precision >= 2 && typical < MOST_METRES && !readings.some(({ isRound }) => isRound)
+  const letters = median(readings.map(({ height }) => height)) * ratio
+  const areWhole = median(readings.map(({ value }) => value % 1)) === 0
+  if (named === 'in' || named === 'ft') return isMetric || typical > MOST_INCHES || letters > LETTERS ? 'mm' : named
+  const isOfMetres = !['in', 'ft', 'yd', 'cm'].includes(drawn)
+  // Parts of machines have holes.
+  const isPlan = letters < LETTERS && typical < MOST_METRES && !areWhole && !readings.some(({ isRound }) => isRound)
   if (named !== 'm') return isPlan && isOfMetres ? 'm' : (named ?? 'mm')
-  return precision === 0 && typical > MOST_METRES ? 'mm' : 'm'
+  return areWhole && typical > MOST_METRES ? 'mm' : 'm'
 }
 
 /** Fractions of an inch that are worth showing, also where all that is written is whole */
@@ -127,8 +139,9 @@ export function findWritten(things: readonly Thing[], reaches: Reaches): PlacedL
     for (const thing of list) {
       if (thing.kind !== 'insert' || found.length > MOST_LENGTHS || depth > 8) continue
       const box = transformRect(reaches.of(thing), matrix)
-      for (const { text, length } of thing.written ?? [])
-        found.push({ text, length: length * matrixScale(matrix), box })
+      const scale = matrixScale(matrix)
+      for (const { text, length, height } of thing.written ?? [])
+        found.push({ text, length: length * scale, height: height * scale, box })
       if (thing.written) continue
       for (const place of thing.places) collect(thing.block.things, composeMatrices(place, matrix), depth + 1)
     }
@@ -142,7 +155,7 @@ const AGREEING = 0.5
 const EXACT = 0.02
 
 /** By what is written beside lengths on the drawing; undefined where nothing is */
-export function findRuler(written: readonly WrittenLength[], drawing: Drawing): Ruler | undefined {
+export function findRuler(written: readonly WrittenLength[], drawing: Drawing, known?: Ruler): Ruler | undefined {
   const all = written.flatMap((length) => readLength(length) ?? [])
   const groups = [...groupedBy(all, ({ unit, isBare }) => `${unit} ${isBare}`).values()]
   const readings = groups.reduce((most, group) => (group.length > most.length ? group : most), [])
@@ -154,35 +167,79 @@ export function findRuler(written: readonly WrittenLength[], drawing: Drawing): 
     withoutFileRounding(median(readings.map(({ value, length }) => (value * parts) / length)), 3, 1e-3) / parts
   const agreeing = readings.filter(({ value, length }) => Math.abs(value / length / ratio - 1) < EXACT)
   if (agreeing.length < AGREEING * readings.length) return undefined
-  const unit = first.isBare ? unitOfNumbers(readings, ratio, drawing) : first.unit
+  const unit = first.isBare ? unitOfNumbers(readings, ratio, drawing, known) : first.unit
   const finest = readings.reduce((most, { precision }) => Math.max(most, precision), 0)
   const precision = unit === 'fractional_ft_in' ? clamp(finest, LEAST_HALVINGS, MOST_HALVINGS) : Math.min(finest, 4)
   return { unit: inMillimetres(ratio, unit), format: { unit, precision } }
 }
 
-/** The sheets of a drawing in inches show it in other scales. */
-const isMetricView = (scale: number) => METRIC_SCALES.some((usual) => usual > 1 && Math.abs(scale / usual - 1) < 0.003)
+const isUsual = (scale: number, scales: readonly number[]) =>
+  scales.some((usual) => usual > 1 && Math.abs(scale / usual - 1) < 0.003)
 
 /** Where nothing is written: as the file says it, unless it is what somebody else's empty drawing was in */
 export function assumedRuler({ unit, isMetric }: Drawing, layouts: readonly Layout[]): Ruler {
   const scales = layouts.flatMap((layout) => layout.windows.map(({ view }) => 1 / matrixScale(view) / layout.unit))
   const named = FILE_UNITS[unit] ?? (isMetric ? 'mm' : 'in')
-  const isInMillimetres = named === 'in' && scales.filter(isMetricView).length > scales.length / 2
+  const areMostly = (usual: readonly number[], unit: number) =>
+    scales.filter((scale) => isUsual(scale * unit, usual)).length > scales.length / 2
+  // The sheets of a drawing in inches show it in other scales.
+  const isInMillimetres = named === 'in' && areMostly(METRIC_SCALES, 1)
   if (isInMillimetres) return { unit: 1, format: { unit: 'mm', precision: 2 } }
   const isAmerican = named === 'in' || named === 'ft'
   const format = isAmerican
     ? { unit: 'fractional_ft_in' as const, precision: LEAST_HALVINGS }
     : { unit: named, precision: 2 }
-  return { unit: inMillimetres(1, named), format }
+  const isDimension = (thing: Thing) => thing.kind === 'insert' && thing.written !== undefined
+  const isBorneOut =
+    areMostly(AMERICAN_SCALES, inMillimetres(1, named)) || layouts.some(({ block }) => block.things.some(isDimension))
+  // Many programs call all drawings so, whatever they are in.
+  const isGuess = isAmerican && !isMetric && !isBorneOut
+  return { unit: inMillimetres(1, named), format, isGuess }
+}
+
+/** By their numbers in files: millimetres, centimetres, metres */
+const METRIC_UNITS = [4, 5, 6]
+
+/** In title blocks and below views. With a slash, it may be the number of a sheet. */
+const WRITTEN_SCALE = /(?<![\d.,:])1\s?:\s?(\d+)(?![\d.,:])/g
+
+function findScales(list: readonly Thing[], known = new Set<Block>()): number[] {
+  return list.flatMap((thing) => {
+    if (thing.kind === 'line' || thing.kind === 'paragraphs')
+      return [...readPlainLine(thing.text).matchAll(WRITTEN_SCALE)].map(([, scale]) => Number(scale))
+    if (thing.kind !== 'insert') return []
+    const things = known.has(thing.block) ? [] : thing.block.things
+    known.add(thing.block)
+    return findScales([...thing.texts, ...things], known)
+  })
+}
+
+/**
+ * As the file names it, unless only another one gives a sheet the scale that is written on it: many plans in centimetres or
+ * metres are begun with an empty drawing in millimetres.
+ */
+export function unitOfSheets({ unit, isMetric, layouts }: Drawing): number {
+  const sheets = layouts.map(({ block, windows, unit: onPaper }) => ({
+    written: findScales(block.things),
+    factors: windows.map(({ view }) => 1 / matrixScale(view) / onPaper),
+  }))
+  const hasScale = (one: number) => {
+    const length = inMillimetres(1, FILE_UNITS[one] ?? (isMetric ? 'mm' : 'in'))
+    return sheets.some(({ written, factors }) =>
+      factors.some((factor) => written.some((scale) => Math.abs((factor * length) / scale - 1) < EXACT)),
+    )
+  }
+  return [unit, ...METRIC_UNITS].find(hasScale) ?? unit
 }
 
 interface MeasuredDrawing extends Drawing {
   readonly written: readonly PlacedLength[]
+  readonly known: Ruler | undefined
   readonly ruler: Ruler
 }
 
 /** Details may be drawn larger than what is around them: lengths that are written there hold first. */
 export function rulerWithin(box: EdgeRect, drawing: MeasuredDrawing): Ruler {
   const near = drawing.written.filter((length) => rectsOverlap(length.box, box))
-  return (near.length > 1 ? findRuler(near, drawing) : undefined) ?? drawing.ruler
+  return (near.length > 1 ? findRuler(near, drawing, drawing.known) : undefined) ?? drawing.ruler
 }

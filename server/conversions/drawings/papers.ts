@@ -85,7 +85,7 @@ const AMERICAN_PAPERS = [
 /** So many millimetres in the world are one on paper. */
 export const METRIC_SCALES = [1, 2, 5, 10, 20, 25, 50, 100, 200, 250, 500, 1000]
 /** From full size over 1″ = 1′ to 1″ = 100′ */
-const AMERICAN_SCALES = [1, 2, 4, 8, 12, 16, 24, 32, 48, 64, 96, 128, 192, 240, 360, 384, 480, 600, 720, 1200]
+export const AMERICAN_SCALES = [1, 2, 4, 8, 12, 16, 24, 32, 48, 64, 96, 128, 192, 240, 360, 384, 480, 600, 720, 1200]
 
 const STEPS = [1, 2, 2.5, 5, 10]
 

@@ -62,7 +62,7 @@ export async function plotDrawing(drawing: Drawing, fonts: readonly string[]): P
       // Where some overlap, the last one holds.
       const areas = sheet.parts
         .flatMap((part) => part.areas)
-        .filter((area) => factorOf(area) < MOST_TIMES)
+        .filter((area) => !area.ruler.isGuess && factorOf(area) < MOST_TIMES)
         .toSorted((a, b) => rectArea(b.box) - rectArea(a.box))
       if (areas.length > 0) page.dictionary.set('VP', areas.map(toViewport))
       return page

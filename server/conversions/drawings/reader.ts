@@ -189,7 +189,7 @@ const readWritten = (dimension: acad.Dimension): WrittenLength[] =>
   [...(dimension.block?.entities ?? [])].flatMap((text) => {
     const isText = text instanceof acad.MText || text instanceof acad.TextEntity
     const isLinear = LINEAR.some((kind) => dimension instanceof kind)
-    return isText && isLinear ? { text: text.value, length: dimension.measurement } : []
+    return isText && isLinear ? { text: text.value, length: dimension.measurement, height: text.height } : []
   })
 
 function readEndless(entity: acad.XLine | acad.Ray): Shape {

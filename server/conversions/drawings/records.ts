@@ -117,6 +117,8 @@ export interface Hatching {
 export interface WrittenLength {
   readonly text: string
   readonly length: number
+  /** Of its letters */
+  readonly height: number
 }
 
 export interface Insert {

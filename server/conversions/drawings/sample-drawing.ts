@@ -32,6 +32,13 @@ export const rectangle = (left: number, bottom: number, right: number, top: numb
     [left, top],
   ])
 
+/** With what is written on it */
+export function dimension(from: Place, to: Place, words: string): acad.Entity {
+  const entity = Object.assign(new acad.DimensionAligned(space(from), space(to)), { text: words })
+  entity.updateBlock()
+  return entity
+}
+
 export const text = (words: string, at: Place, height = 5): acad.Entity =>
   Object.assign(new acad.TextEntity(words), { insertPoint: space(at), height })
 

@@ -14,6 +14,8 @@ export interface FoundParts {
 /** A drawing, and what is found out about its model once for all sheets */
 export interface SurveyedDrawing extends Drawing, FoundParts {
   readonly written: readonly PlacedLength[]
+  /** By all that is written on it, unless that contradicts itself */
+  readonly known: Ruler | undefined
   /** Where nothing is written nearby */
   readonly ruler: Ruler
 }

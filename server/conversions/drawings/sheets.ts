@@ -1,5 +1,5 @@
 import { isUsed, plotLayout, settleUnit } from './layout-sheets'
-import { assumedRuler, findRuler, findWritten } from './lengths'
+import { assumedRuler, findRuler, findWritten, unitOfSheets } from './lengths'
 import { plotModel } from './model-sheets'
 import { findParts } from './parts'
 import type { Reaches } from './reach'
@@ -12,13 +12,17 @@ import type { Sheet, SurveyedDrawing } from './sheet-records'
  * The pages of a drawing: one for each sheet that somebody has laid out, then whatever of the model stands on none of them,
  * and at last what lies scattered beside all that.
  */
-export function findSheets(drawing: Drawing, reaches: Reaches): Sheet[] {
+export function findSheets(read: Drawing, reaches: Reaches): Sheet[] {
+  const drawing = { ...read, unit: unitOfSheets(read) }
   const { things } = drawing.model
   const written = findWritten(things, reaches)
   const found = { reaches, parts: findParts(things, reaches) }
   const layouts = drawing.layouts.filter((layout) => isUsed(layout, found)).map((layout) => settleUnit(layout, found))
-  const ruler = findRuler(written, drawing) ?? assumedRuler(drawing, layouts)
-  const surveyed: SurveyedDrawing = { ...drawing, ...found, written, ruler }
+  const known = findRuler(written, drawing)
+  const surveyed: SurveyedDrawing = {
+    ...{ ...drawing, ...found, written, known },
+    ruler: known ?? assumedRuler(drawing, layouts),
+  }
   const plotted = [...layouts.map((layout) => plotLayout(layout, surveyed)), plotModel(layouts, surveyed)]
   const sheets = [...plotted.flatMap(({ pages }) => pages), ...packScraps(plotted.flatMap(({ scraps }) => scraps))]
   refuseBlank(drawing, surveyed.parts, sheets.length)
