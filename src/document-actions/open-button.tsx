@@ -3,8 +3,8 @@ import type { ButtonProps } from '@/ui/kit/button/button'
 import { FileButton } from '@/ui/kit/button/file-button'
 import { type OpenFileOptions, openFile } from './open-file'
 
-/** Some systems know a file by its extension only. */
-const ACCEPT = [PDF_AND_IMAGE_ACCEPT, ...PDF_AND_IMAGE_EXTENSIONS].join(',')
+/** Some systems know a file by its extension only. Drawings become PDFs as they are opened. */
+const ACCEPT = [PDF_AND_IMAGE_ACCEPT, ...PDF_AND_IMAGE_EXTENSIONS, '.dwg'].join(',')
 
 interface OpenButtonProps extends Omit<ButtonProps, 'onClick'> {
   readonly options?: OpenFileOptions

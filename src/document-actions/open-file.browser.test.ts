@@ -4,8 +4,9 @@ import { page } from 'vitest/browser'
 import { BadInputError, LimitReachedError } from '@/core/errors'
 import { getHistory } from '@/core/navigation/browser-history'
 import { openLocalFile } from '@/sync/local-documents'
-import { mount } from '@/ui/kit/mount'
+import { find, mount } from '@/ui/kit/mount'
 import { Messages } from '@/ui/toasts/toast-banners'
+import { OpenButton } from './open-button'
 import { openFile } from './open-file'
 
 vi.mock(import('@/sync/local-documents'), async (load) => ({ ...(await load()), openLocalFile: vi.fn() }))
@@ -25,4 +26,9 @@ test('whoever opens a drawing that becomes no PDF hears why, or is led to the to
   await openFile(drawing)
   await page.getByRole('button', { name: 'DWG to PDF' }).click()
   expect(getHistory().location.pathname).toBe('/pdf-tools/convert-dwg-to-pdf')
+})
+
+test('drawings can be picked where files are opened', () => {
+  mount(createElement(OpenButton))
+  expect(find<HTMLInputElement>('input').accept).toContain('.dwg')
 })
