@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { readEdges } from './bodies'
+import { FROM_ABOVE, readEdges } from './bodies'
 
 /** A hole of 10 in a plate, and one of the plate's edges, which lies 5 higher; all of it moved by 100 */
 const PLATE = `700 0 1 0
@@ -36,4 +36,15 @@ it.each([
   expect(places.map((place) => place.map((side) => Math.round(side) + 0))).toEqual(
     expected.map((place) => place.map((side) => side + 0)),
   )
+})
+
+it('ends edges where they meet others, also on curves that run on', () => {
+  const edge = `edge $-1 $1 0.25 $2 0.75 $-1 $3 forward #
+vertex $-1 $0 $4 #
+vertex $-1 $0 $5 #
+intcurve-curve $-1 forward nubs 1 0 2 0 1 1 1 0 0 0 40 0 0 #
+point $-1 10 0 0 #
+point $-1 30 0 0 #`
+  const path = readEdges(new TextEncoder().encode(edge), FROM_ABOVE)
+  expect(path.map((command) => command.type !== 'Z' && command.x)).toEqual([10, 30])
 })

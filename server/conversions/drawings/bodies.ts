@@ -69,6 +69,20 @@ function readSpline({ fields }: BodyRecord) {
   return { degree, knots, points, weights: size === 4 ? points.map(([, , , weight]) => weight ?? 1) : [] }
 }
 
+/** Edges may run against their curve, and curves against their own points. */
+const runsBack = ({ fields }: BodyRecord): boolean =>
+  fields.find((field) => typeof field === 'boolean' || typeof field === 'string') === true
+
+/** Which part of its curve an edge is: all of it, where nothing else is said */
+function findRange(edge: BodyRecord, curve: BodyRecord): [from: number, to: number] | undefined {
+  const { fields } = edge
+  const [from, to] = pointersOf(edge)
+    .slice(-4, -2)
+    .map((vertex) => fields[fields.indexOf(vertex) + 1])
+  if (typeof from !== 'number' || typeof to !== 'number') return undefined
+  return runsBack(edge) === runsBack(curve) ? [from, to] : [-to, -from]
+}
+
 /** Each record that follows the first one, until there is none or it begins again */
 function chain(first: BodyRecord | undefined, next: (record: BodyRecord) => BodyRecord | undefined): BodyRecord[] {
   const found = new Set<BodyRecord>()
@@ -126,7 +140,7 @@ export function readEdges(bytes: Uint8Array, sight: Sight): PathCommand[] {
     if (record.name !== 'edge') return []
     const [first, last, , pointer] = pointersOf(record).slice(-4)
     const [start, end, curve] = [endOf(first), endOf(last), follow(pointer)]
-    return start && end && curve ? takeNew(drawEdge(start, end, curve, record.fields.includes(true))) : []
+    return start && end && curve ? takeNew(drawEdge(start, end, curve, record)) : []
   })
 
   function findTube(face: BodyRecord): [SpacePoint, SpacePoint][] {
@@ -147,7 +161,7 @@ export function readEdges(bytes: Uint8Array, sight: Sight): PathCommand[] {
     return [pathCommands.MVec2(place(start)), pathCommands.LVec2(place(end))]
   }
 
-  function drawEdge(start: SpacePoint, end: SpacePoint, curve: BodyRecord, isReversed: boolean): PathCommand[] {
+  function drawEdge(start: SpacePoint, end: SpacePoint, curve: BodyRecord, edge: BodyRecord): PathCommand[] {
     if (curve.name === 'ellipse-curve') {
       const values = valuesOf(curve)
       const [centre, normal, long] = [0, 3, 6].map((index) => toPoint(values.slice(index, index + 3))) as [
@@ -162,13 +176,14 @@ export function readEdges(bytes: Uint8Array, sight: Sight): PathCommand[] {
         const spoke = minus(point, centre)
         return Math.atan2(dot(spoke, short) / dot(short, short), dot(spoke, long) / dot(long, long))
       }
-      const [from, to] = isReversed ? [angleOf(end), angleOf(start)] : [angleOf(start), angleOf(end)]
+      const [from, to] = runsBack(edge) ? [angleOf(end), angleOf(start)] : [angleOf(start), angleOf(end)]
       return arcPath(place(centre), turn(long), turn(short), from, endAfter(from, to))
     }
     const spline = curve.name === 'intcurve-curve' ? readSpline(curve) : undefined
     if (spline) {
       const { points, ...rest } = spline
-      return splinePath({ ...rest, controlPoints: points.map((point) => place(toPoint(point))), fitPoints: [] })
+      const controlPoints = points.map((point) => place(toPoint(point)))
+      return splinePath({ ...rest, controlPoints, fitPoints: [], range: findRange(edge, curve) })
     }
     return drawLine(start, end)
   }

@@ -140,13 +140,16 @@ export interface SplineCurve {
   /** Empty where all are alike */
   readonly weights: readonly number[]
   readonly fitPoints: readonly Point[]
+  /** By its knots, where only a part of it is drawn */
+  readonly range?: readonly [from: number, to: number] | undefined
 }
 
 /** Where other than plain cubic splines are cut before each piece becomes a curve */
 const PIECES = 4
 const MOST_DEGREE = 20
 
-export function splinePath({ degree, knots, controlPoints, weights, fitPoints }: SplineCurve): PathCommand[] {
+export function splinePath({ degree, knots, controlPoints, weights, fitPoints, range }: SplineCurve): PathCommand[] {
+  const [from, to] = range ?? [Number.NEGATIVE_INFINITY, Number.POSITIVE_INFINITY]
   const isSound = degree >= 1 && degree <= MOST_DEGREE && controlPoints.length > degree
   if (!isSound || knots.length < controlPoints.length + degree + 1) {
     return fitPoints.length > 1 ? smoothPath(fitPoints) : pointsToPath(controlPoints)
@@ -176,7 +179,7 @@ export function splinePath({ degree, knots, controlPoints, weights, fitPoints }:
   const isPlain = degree === 3 && weights.every((weight) => weight === weights[0])
   const path: PathCommand[] = []
   for (let span = degree; span < controlPoints.length; span++) {
-    const [a = 0, b = 0] = [knots[span], knots[span + 1]]
+    const [a, b] = [Math.max(knots[span] ?? 0, from), Math.min(knots[span + 1] ?? 0, to)]
     if (!(b > a)) continue
     const pointAt = (value: number) => blossom(span, Array(degree).fill(value))
     if (path.length === 0) path.push(pathCommands.MVec2(pointAt(a)))

@@ -348,6 +348,22 @@ const startBreaking = (): Worker => ({
   terminate: () => undefined,
 })
 
+it.each([
+  ['at the angle at which it was last seen: no length is true there', [], [210, 297], undefined],
+  ['from above, where words can be read from there', [text('Base', [20, 20])], [297, 210], 1],
+])('shows a part %s', async (_, words, size, factor) => {
+  const corners = [
+    [0, 0],
+    [200, 0],
+    [200, 120],
+    [0, 120],
+  ] as const
+  const part = [rectangle(0, 0, 200, 120), ...corners.map((corner) => mast(corner, 300))]
+  const document = await plot(new SampleDrawing().add([...part, ...words]).seeFrom([-1, -1, 1]))
+  expect(sizeOf(document.page(0))).toEqual(size)
+  expect(readPageMeasurementScale(document, 0)?.factor).toBe(factor)
+})
+
 const SAVED_1992 = 'AC1009'
 const LOCKED = Uint8Array.from({ length: 200 }, (_, at) => (at === 0x18 ? 1 : 'AC1032'.charCodeAt(at) || 0))
 

@@ -102,7 +102,7 @@ function plotGroup(group: Group, drawing: SurveyedDrawing): Sheet {
     translationMatrix(page.width / 2, page.height / 2),
   )
   const region = inflateRect(transformRect(box, toPage), EDGE)
-  const areas = measureArea(box, toPage, makeRect(0, 0, page.width, page.height), drawing)
+  const areas = drawing.isTrue ? measureArea(box, toPage, makeRect(0, 0, page.width, page.height), drawing) : []
   return { ...page, parts: [{ things: model.things, windows: [], toPage, region, inks, areas }] }
 }
 
@@ -127,13 +127,14 @@ const SCRAP_SIZE = 120
 /** In points */
 const NAME = 80
 
-function placeScrap({ box }: Group, { model, inks, ruler }: SurveyedDrawing): SheetPart {
+function placeScrap({ box }: Group, { model, inks, ruler, isTrue }: SurveyedDrawing): SheetPart {
   const size = (spread(box) * ruler.unit) / SCRAP_SIZE
   const scale = (ruler.unit * POINTS_PER_MM) / (size > 0 ? roundScale(size, !isImperialUnit(ruler.format.unit)) : 1)
   const toPage = composeMatrices(translationMatrix(-box.left, -box.top), scaleMatrix(scale))
   // The name of a missing drawing stands at a mere point.
   const region = inflateRect(transformRect(box, toPage), size > 0 ? EDGE : NAME)
-  return { things: model.things, windows: [], toPage, region, inks, areas: [{ box: region, ruler, scale }] }
+  const areas = isTrue ? [{ box: region, ruler, scale }] : []
+  return { things: model.things, windows: [], toPage, region, inks, areas }
 }
 
 /** Nobody wants a page of it, also where hardly more is drawn elsewhere. */

@@ -6,6 +6,7 @@ import {
   IDENTITY_MATRIX,
   invertMatrix,
   type Matrix2D,
+  matrixTranslation,
   rotationMatrix,
   scaleMatrix,
   transformPoint,
@@ -147,17 +148,20 @@ const cornersOf = ({ vertices }: acad.Polyline) => [...vertices].filter((vertex)
 const FRAME = 16
 
 function readPolyline(entity: acad.Polyline2D | acad.Polyline3D): Shape[] {
-  const vertices = cornersOf(entity)
-    .filter(({ flags }) => !(flags & FRAME))
-    .map(
-      ({ location: { x, y }, bulge, startWidth, endWidth }): BroadVertex => ({
-        ...{ x, y, bulge },
-        startWidth: startWidth || entity.startWidth,
-        endWidth: endWidth || entity.endWidth,
-      }),
+  const corners = cornersOf(entity).filter(({ flags }) => !(flags & FRAME))
+  if (entity instanceof acad.Polyline3D)
+    return strokes(
+      corners.map(({ location }) => location),
+      (points) => pointsToPath(points, entity.isClosed),
     )
-  const shapes = polylineShapes(vertices, entity.isClosed)
-  return entity instanceof acad.Polyline3D ? shapes : inPlane(shapes, entity.normal, entity.elevation)
+  const vertices = corners.map(
+    ({ location: { x, y }, bulge, startWidth, endWidth }): BroadVertex => ({
+      ...{ x, y, bulge },
+      startWidth: startWidth || entity.startWidth,
+      endWidth: endWidth || entity.endWidth,
+    }),
+  )
+  return inPlane(polylineShapes(vertices, entity.isClosed), entity.normal, entity.elevation)
 }
 
 function readLwPolyline({ vertices, constantWidth, isClosed, normal, elevation }: acad.LwPolyline): Shape[] {
@@ -521,17 +525,24 @@ function readForeign({
 /** More rows and columns are damage. */
 const MOST_COPIES = 10_000
 
-function readPlaces(insert: acad.Insert, { x: baseX, y: baseY }: Point): Matrix2D[] {
-  const { insertPoint, normal, rotation, xScale, yScale, columnSpacing, rowSpacing } = insert
+/** How its block is seen: once for each of its rows and columns */
+function readPlaces(insert: acad.Insert, base: SpacePoint, sight?: Sight): Sight[] {
+  const { insertPoint, normal, rotation, xScale, yScale, zScale, columnSpacing, rowSpacing } = insert
   const [columns, rows] = [insert.columnCount, insert.rowCount].map((count) => Math.max(1, count || 1)) as [
     number,
     number,
   ]
-  const block = composeMatrices(translationMatrix(-baseX, -baseY), scaleMatrix(xScale, yScale))
-  const sheet = composeMatrices(turned(insertPoint, rotation), planeMatrix(normal, insertPoint.z))
+  const block = composeMatrices(translationMatrix(-base.x, -base.y), scaleMatrix(xScale, yScale))
+  const elevation = insertPoint.z - base.z * zScale
+  const plane = planeMatrix(normal, elevation, sight)
+  const lift = subtractPoints(
+    matrixTranslation(planeMatrix(normal, elevation + zScale, sight)),
+    matrixTranslation(plane),
+  )
+  const sheet = composeMatrices(turned(insertPoint, rotation), plane)
   return Array.from({ length: columns * rows <= MOST_COPIES ? columns * rows : 1 }, (_, index) => {
     const offset = translationMatrix((index % columns) * columnSpacing, Math.floor(index / columns) * rowSpacing)
-    return composeMatrices(block, offset, sheet)
+    return { matrix: composeMatrices(block, offset, sheet), lift }
   })
 }
 
@@ -681,8 +692,11 @@ class DrawingReader {
     const texts = [...attributes].flatMap((attribute) =>
       attribute.isInvisible ? [] : readAttribute(attribute).map((text) => ({ ...this.lookOf(attribute), ...text })),
     )
-    return this.insertOf(block, readPlaces(insert, block?.blockEntity.basePoint ?? insertPoint), {
+    const base = block?.blockEntity.basePoint ?? insertPoint
+    const places = readPlaces(insert, base).map(({ matrix }) => matrix)
+    return this.insertOf(block, places, {
       texts,
+      seenFrom: (sight) => readPlaces(insert, base, sight),
       ...(outline && { outline }),
     })
   }
@@ -746,8 +760,8 @@ class DrawingReader {
     const [edge] = boundary ? this.shapesOf(boundary, true) : []
     const scale = height / viewHeight
     const look = this.lookOf(viewport)
-    const turn = composeMatrices(rotationMatrix(twistAngle), scaleMatrix(scale))
-    const lift = transformPoint({ x: 0, y: riseOf(viewDirection) }, turn)
+    const sight = sightFrom(viewDirection, twistAngle)
+    const lift = scalePoint(sight.lift, scale)
     return {
       look,
       lift,
@@ -756,8 +770,7 @@ class DrawingReader {
       outline: edge && 'path' in edge ? edge.path : rectToPath(rectFromCentre(center, width, height)),
       view: composeMatrices(
         translationMatrix(-viewTarget.x, -viewTarget.y),
-        viewMatrix(viewDirection),
-        rotationMatrix(twistAngle),
+        sight.matrix,
         translationMatrix(-viewCenter.x, -viewCenter.y),
         scaleMatrix(scale),
         translationMatrix(center.x - viewTarget.z * lift.x, center.y - viewTarget.z * lift.y),
@@ -776,17 +789,20 @@ function windowsOf(record: acad.BlockRecord): acad.Viewport[] {
   return windows.filter((window) => window !== sheet)
 }
 
-/** What lies flat, seen from a direction: foreshortened, or a mere line from the side */
-function viewMatrix(direction: SpacePoint): Matrix2D {
+/** What lies flat, seen from a direction, is foreshortened, or a mere line from the side. */
+function sightFrom(direction: SpacePoint, twist: number): Sight {
+  const { x, y, z } = direction
   const [a, b, c, d] = planeMatrix(direction)
-  return [a, c, b, d, 0, 0]
+  const turn = rotationMatrix(twist)
+  const rise = Math.hypot(x, y) / Math.hypot(x, y, z)
+  return {
+    matrix: composeMatrices([a, c, b, d, 0, 0], turn),
+    lift: transformPoint({ x: 0, y: rise > 0.02 ? rise : 0 }, turn),
+  }
 }
 
-/** How high a unit of height looks from a direction */
-function riseOf({ x, y, z }: SpacePoint): number {
-  const rise = Math.hypot(x, y) / Math.hypot(x, y, z)
-  return rise > 0.02 ? rise : 0
-}
+/** Along an axis, a part is seen as on its plan. */
+const isAtAngle = ({ x, y, z }: SpacePoint) => Math.max(Math.abs(x), Math.abs(y), Math.abs(z)) < 0.99
 
 const OFF = 0x20000
 
@@ -817,8 +833,10 @@ export function readDrawing(bytes: Uint8Array): Drawing {
   const reader = new DrawingReader(document)
   const { header, modelSpace } = document
   const layouts = [...(document.layouts ?? [])].sort((a, b) => a.tabOrder - b.tabOrder)
+  const view = document.vPorts?.tryGetValue(acad.VPort.defaultName)
   return {
     model: modelSpace ? reader.blockOf(modelSpace) : { things: [] },
+    sight: view && isAtAngle(view.direction) ? sightFrom(view.direction, view.twistAngle) : undefined,
     inks: inksOf(layouts.find(({ associatedBlock }) => associatedBlock === modelSpace)?.styleSheet ?? ''),
     layouts: layouts.flatMap((layout) => {
       const record = layout.associatedBlock

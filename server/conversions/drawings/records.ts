@@ -126,6 +126,8 @@ export interface Insert {
   readonly block: Block
   /** Where the block stands: several times in rows and columns */
   readonly places: readonly Matrix2D[]
+  /** The same from elsewhere, also where it stands at a height or in a plane of its own */
+  readonly seenFrom?: (sight: Sight) => readonly Sight[]
   /** In the block's own place: nothing else of it is seen. */
   readonly outline?: Path | undefined
   /** Texts that belong to it, in the drawing's place */
@@ -198,6 +200,8 @@ export interface Layout {
 
 export interface Drawing {
   readonly model: Block
+  /** From where somebody has last seen it, if at an angle */
+  readonly sight?: Sight | undefined
   /** Of the model where it stands on no sheet */
   readonly inks: Inks
   /** In the order of their tabs */

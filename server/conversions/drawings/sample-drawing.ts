@@ -187,6 +187,13 @@ export class SampleDrawing {
     return this
   }
 
+  /** From where the model was seen when it was saved */
+  seeFrom([x, y, z]: readonly [x: number, y: number, z: number]): this {
+    const view = this.document.vPorts?.tryGetValue(acad.VPort.defaultName)
+    if (view) view.direction = new acad.XYZ(x, y, z)
+    return this
+  }
+
   /** Names the file with the pens for a plot of the model. */
   plotWith(penTable: string): this {
     if (this.model.layout) this.model.layout.styleSheet = penTable

@@ -18,6 +18,8 @@ export interface SurveyedDrawing extends Drawing, FoundParts {
   readonly known: Ruler | undefined
   /** Where nothing is written nearby */
   readonly ruler: Ruler
+  /** Whether lengths are as long as they look: not at an angle */
+  readonly isTrue: boolean
 }
 
 /** A part of a page, and how long things are there */

@@ -1,4 +1,5 @@
-import { isUsed, plotLayout, settleUnit } from './layout-sheets'
+import { findLastSeen } from './last-seen'
+import { findSeen, isUsed, plotLayout, settleUnit } from './layout-sheets'
 import { assumedRuler, findRuler, findWritten, unitOfSheets } from './lengths'
 import { plotModel } from './model-sheets'
 import { findParts } from './parts'
@@ -20,10 +21,18 @@ export function findSheets(read: Drawing, reaches: Reaches): Sheet[] {
   const layouts = drawing.layouts.filter((layout) => isUsed(layout, found)).map((layout) => settleUnit(layout, found))
   const known = findRuler(written, drawing)
   const surveyed: SurveyedDrawing = {
-    ...{ ...drawing, ...found, written, known },
+    ...{ ...drawing, ...found, written, known, isTrue: true },
     ruler: known ?? assumedRuler(drawing, layouts),
   }
-  const plotted = [...layouts.map((layout) => plotLayout(layout, surveyed)), plotModel(layouts, surveyed)]
+  // Sheets have views of their own.
+  const isOnSheets = layouts.some(({ windows }) => windows.some((window) => findSeen(window, found.parts).length > 0))
+  const model = isOnSheets ? undefined : findLastSeen(drawing, found)
+  const plotted = [
+    ...layouts.map((layout) => plotLayout(layout, surveyed)),
+    model
+      ? plotModel([], { ...surveyed, model, parts: findParts(model.things, reaches), written: [], isTrue: false })
+      : plotModel(layouts, surveyed),
+  ]
   const sheets = [...plotted.flatMap(({ pages }) => pages), ...packScraps(plotted.flatMap(({ scraps }) => scraps))]
   refuseBlank(drawing, surveyed.parts, sheets.length)
   return sheets
