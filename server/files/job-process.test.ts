@@ -4,10 +4,11 @@ import { join } from 'node:path'
 import { expect, it, vi } from 'vitest'
 import { readSettings } from '../settings'
 import { startJobProcess } from './job-process'
+import { PROGRAM_KB } from './memory-limit'
 import { createWorkerPool } from './worker-pool'
 
 // A small machine
-vi.hoisted(() => Object.assign(process, { constrainedMemory: () => 4 * 2 ** 30 }))
+vi.mock(import('node:os'), async (load) => ({ ...(await load()), totalmem: () => 4 * 2 ** 30 }))
 
 function startPool(job: string) {
   const folder = mkdtempSync(join(tmpdir(), 'greedy-'))
@@ -18,7 +19,7 @@ function startPool(job: string) {
     parentPort.on('message', (size) => parentPort.postMessage({ result: (${job})(size) }))`,
   )
   const settings = readSettings({ DATA_FOLDER: folder })
-  return createWorkerPool<number, number>(() => startJobProcess(settings, program), { most: 1, patience: 60_000 })
+  return createWorkerPool<number, number>(() => startJobProcess(settings, program), { most: 1, patience: 30_000 })
 }
 
 it.runIf(process.platform === 'linux')('gives a file no more memory than the machine can spare', async () => {
@@ -27,11 +28,7 @@ it.runIf(process.platform === 'linux')('gives a file no more memory than the mac
   expect(await take(1000)).toBe(1000)
 })
 
-it('tidies up before that is used up', async () => {
-  const waste = startPool(`(size) => {
-    let kept
-    for (let round = 0; round < 4; round++) kept = Array.from({ length: size }, (_, at) => ({ at }))
-    return kept.length
-  }`)
-  expect(await waste(7e6)).toBe(7e6)
+it('tells Node of it, which would tidy up too late otherwise', async () => {
+  const readHeapLimit = startPool("() => require('node:v8').getHeapStatistics().heap_size_limit")
+  expect(await readHeapLimit(0)).toBeLessThan(PROGRAM_KB * 1024)
 })

@@ -1,10 +1,9 @@
 // Solid bodies and flat regions: of these, plots show the edges.
 
-import { IDENTITY_MATRIX, type Matrix2D } from '@/core/geometry/matrices'
 import { type PathCommand, pathCommands } from '@/core/geometry/path-commands'
 import type { Point } from '@/core/geometry/points'
 import { type BodyRecord, type Pointer, pointersOf, readRecords, valuesOf } from './body-records'
-import { arcPath, endAfter, type SpacePoint, splinePath } from './curves'
+import { arcPath, endAfter, type Sight, type SpacePoint, splinePath } from './curves'
 
 const toPoint = ([x = 0, y = 0, z = 0]: readonly number[]): SpacePoint => ({ x, y, z })
 const dot = (a: SpacePoint, b: SpacePoint) => a.x * b.x + a.y * b.y + a.z * b.z
@@ -14,14 +13,6 @@ const cross = (a: SpacePoint, b: SpacePoint) => ({
   y: a.z * b.x - a.x * b.z,
   z: a.x * b.y - a.y * b.x,
 })
-
-/** Where the drawing lies on a page, and where a unit of height leads to there: nowhere, seen from above */
-export interface Sight {
-  readonly matrix: Matrix2D
-  readonly lift: Point
-}
-
-export const FROM_ABOVE: Sight = { matrix: IDENTITY_MATRIX, lift: { x: 0, y: 0 } }
 
 /** From the body's own place to where it is seen: by its own turn, place and size */
 function findPlace(records: readonly BodyRecord[], { matrix: [a, b, c, d, e, f], lift }: Sight) {

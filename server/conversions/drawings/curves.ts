@@ -1,9 +1,8 @@
 // The curves of drawings as paths. PDF files know lines and cubic curves alone.
 
-import { composeMatrices, type Matrix2D } from '@/core/geometry/matrices'
+import { composeMatrices, IDENTITY_MATRIX, type Matrix2D, transformPoint } from '@/core/geometry/matrices'
 import { type PathCommand, pathCommands, pointsToPath } from '@/core/geometry/path-commands'
-import { type Point, pointDistance, scalePoint } from '@/core/geometry/points'
-import type { Sight } from './bodies'
+import { addPoints, ORIGIN, type Point, pointDistance, scalePoint } from '@/core/geometry/points'
 
 const { M, L, C, Z } = pathCommands
 const TURN = 2 * Math.PI
@@ -12,25 +11,43 @@ export interface SpacePoint extends Point {
   readonly z: number
 }
 
+/** Where the drawing lies on a page, and where a unit of height leads to there: nowhere, seen from above */
+export interface Sight {
+  readonly matrix: Matrix2D
+  readonly lift: Point
+}
+
+export const FROM_ABOVE: Sight = { matrix: IDENTITY_MATRIX, lift: ORIGIN }
+
+export const seePlace = (place: SpacePoint, { matrix, lift }: Sight): Point =>
+  addPoints(transformPoint(place, matrix), scalePoint(lift, place.z))
+
 /**
  * Flat things lie in a plane of their own, which is told by the direction that looks at it: mirrored parts are seen from
- * behind. From there to the drawing, seen from above, or to where somebody sees it from elsewhere
+ * behind. From there to where they are seen
  */
-export function planeMatrix(direction: SpacePoint, elevation = 0, sight?: Sight): Matrix2D {
+export function planeMatrix(direction: SpacePoint, elevation = 0, { matrix, lift } = FROM_ABOVE): Matrix2D {
   const long = Math.hypot(direction.x, direction.y, direction.z) || 1
-  const [x, y, z] = [direction.x / long, direction.y / long, direction.z / long]
-  if (!sight && Math.abs(x) < 1e-9 && Math.abs(y) < 1e-9) return [z < 0 ? -1 : 1, 0, 0, 1, 0, 0]
+  const isFlat = Math.hypot(direction.x, direction.y) < 1e-9 * long
+  const [x, y, z] = isFlat
+    ? [0, 0, direction.z < 0 ? -1 : 1]
+    : [direction.x / long, direction.y / long, direction.z / long]
   const isNearlyFlat = Math.abs(x) < 1 / 64 && Math.abs(y) < 1 / 64
   const [ax, ay, az] = isNearlyFlat ? [z, 0, -x] : [-y, x, 0]
   const length = Math.hypot(ax, ay, az)
   const across = [ax / length, ay / length, az / length] as const
   const up = [y * across[2] - z * across[1], z * across[0] - x * across[2], x * across[1] - y * across[0]] as const
   const plane: Matrix2D = [across[0], across[1], up[0], up[1], x * elevation, y * elevation]
-  if (!sight) return plane
-  const [a, b, c, d, e, f] = composeMatrices(plane, sight.matrix)
-  const rise = (height: number) => scalePoint(sight.lift, height)
-  const [first, second, own] = [rise(across[2]), rise(up[2]), rise(z * elevation)] as const
-  return [a + first.x, b + first.y, c + second.x, d + second.y, e + own.x, f + own.y]
+  const [a, b, c, d, e, f] = composeMatrices(plane, matrix)
+  const [first, second, own] = [across[2], up[2], z * elevation]
+  return [
+    a + lift.x * first,
+    b + lift.y * first,
+    c + lift.x * second,
+    d + lift.y * second,
+    e + lift.x * own,
+    f + lift.y * own,
+  ]
 }
 
 /** From one angle to another, where `u` and `v` lead to what counts as 0 and as a quarter turn */

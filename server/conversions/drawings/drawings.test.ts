@@ -1,12 +1,10 @@
 import { beforeAll, expect, it } from 'vitest'
 import { EngineDocument } from '@/engine/document'
-import { drawPageRegion } from '@/engine/drawing'
 import { loadNodeEngine } from '@/engine/node-engine'
 import type { EnginePage } from '@/engine/page'
 import { readPageCharacters, readPlainText } from '@/engine/page-characters'
 import { getPageDrawings, readPageMeasurementScale } from '@/pdf-worker/annotations/drawing-scales'
 import type { Worker } from '../../files/worker-pool'
-import { readSettings } from '../../settings'
 import { plotDrawing } from './plot'
 import { createPlotter } from './plotter'
 import { readDrawing } from './reader'
@@ -17,6 +15,7 @@ import {
   filling,
   line,
   mast,
+  type Place,
   paragraphs,
   picture,
   polyline,
@@ -25,44 +24,16 @@ import {
   text,
   tolerance,
 } from './sample-drawing'
+import { colorAt, drawingFonts, frame, plot, square } from './sample-pages'
 import { fontOf } from './typefaces'
 
 beforeAll(loadNodeEngine)
-
-const { drawingFonts } = readSettings({})
-
-const plot = async (drawing: SampleDrawing): Promise<EngineDocument> =>
-  EngineDocument.open(await plotDrawing(readDrawing(drawing.toBytes()), drawingFonts))
 
 const pagesOf = (document: EngineDocument): EnginePage[] =>
   Array.from({ length: document.pageCount }, (_, index) => document.page(index))
 
 /** In millimetres */
 const sizeOf = ({ mediaBox: { right, top } }: EnginePage) => [right, top].map((side) => Math.round((side / 72) * 25.4))
-
-/** Of A4 on its side: a model with such a frame is shown as large as it is. */
-const [WIDTH, HEIGHT] = [297, 210]
-const FRAME = () => [rectangle(0, 0, WIDTH, HEIGHT), text('A4', [280, 5], 3)]
-
-type Place = readonly [x: number, y: number]
-
-/** The colour at so many millimetres from the lower left corner */
-function colorAt(page: EnginePage, [x, y]: Place): string {
-  const zoom = 4 / (72 / 25.4)
-  const region = { zoom, rotation: 0, left: 0, top: 0, width: WIDTH * 4, height: HEIGHT * 4 } as const
-  return drawPageRegion(page, region, {}, (pixels) => {
-    const at = (Math.round((HEIGHT - y) * 4) * region.width + Math.round(x * 4)) * 4
-    return [0, 1, 2].map((channel) => (pixels[at + channel] ?? 0).toString(16).padStart(2, '0')).join('')
-  })
-}
-
-const square = (left: number, bottom: number, size: number) =>
-  [
-    [left, bottom],
-    [left + size, bottom],
-    [left + size, bottom + size],
-    [left, bottom + size],
-  ] as const
 
 it.each<[string, (drawing: SampleDrawing) => unknown, { readonly black: Place; readonly white: Place }]>([
   [
@@ -129,7 +100,7 @@ it.each<[string, (drawing: SampleDrawing) => unknown, { readonly black: Place; r
     { black: [60, 60], white: [60, 140] },
   ],
 ])('draws %s', async (_, fill, { black, white }) => {
-  const drawing = new SampleDrawing().add(FRAME())
+  const drawing = new SampleDrawing().add(frame())
   fill(drawing)
   const page = (await plot(drawing)).page(0)
   expect([black, white].map((place) => colorAt(page, place))).toEqual(['000000', 'ffffff'])
@@ -144,14 +115,14 @@ it.each([
   ['lines black and areas grey with an office’s own pens', 1, 'Plans A1.ctb', '000000', '8b8b8b'],
 ])('plots %s', async (_, color, pens, ink, area) => {
   const things = [polyline(square(50, 50, 50), { breadth: 4 }), filling(square(120, 50, 50))]
-  const drawing = new SampleDrawing().plotWith(pens).add(FRAME()).add(things, { name: 'Walls', color })
+  const drawing = new SampleDrawing().plotWith(pens).add(frame()).add(things, { name: 'Walls', color })
   const page = (await plot(drawing)).page(0)
   expect([colorAt(page, [50, 70]), colorAt(page, [140, 70])]).toEqual([ink, area])
 })
 
 it('makes layers that can be hidden, without those that are never plotted', async () => {
   const drawing = new SampleDrawing()
-    .add(FRAME())
+    .add(frame())
     .add([line([10, 10], [20, 20])], { name: 'Стены' })
     .add([text('Sofa', [50, 50])], { name: 'Furniture', color: 1 })
     .add([text('frozen', [50, 60])], { name: 'Old', isFrozen: true })
@@ -164,13 +135,13 @@ it('makes layers that can be hidden, without those that are never plotted', asyn
 
 it('hides the texts of an insert with its layer, as all that stands in its block', async () => {
   const sample = new SampleDrawing()
-    .add([...FRAME(), text('B', [100, 100])])
+    .add([...frame(), text('B', [100, 100])])
     .insert([circle([0, 0], 8)], [{ at: [0, 0] }])
   const drawing = readDrawing(sample.toBytes())
-  const [frame, size, label, insert] = drawing.model.things
-  if (!frame || !size || !label || insert?.kind !== 'insert') throw new Error('Something is missing.')
+  const [border, size, label, insert] = drawing.model.things
+  if (!border || !size || !label || insert?.kind !== 'insert') throw new Error('Something is missing.')
   const grid = { ...insert, texts: [label], layer: { ...insert.layer, name: 'Grid', isPlotted: false } }
-  const pdf = await plotDrawing({ ...drawing, model: { things: [frame, size, grid] } }, drawingFonts)
+  const pdf = await plotDrawing({ ...drawing, model: { things: [border, size, grid] } }, drawingFonts)
   expect(readPlainText((await EngineDocument.open(pdf)).page(0))).toBe('A4')
 })
 
@@ -188,7 +159,7 @@ it.each([
   ['the numbers of sheets', paragraphs('A-101', [20, 100], { breadth: 5 }), 'A-101'],
   ['lines that break', paragraphs('Kitchen with a\\Plarder', [20, 100], { breadth: 30 }), 'Kitchen\nwith a\nlarder'],
 ])('writes %s as words that can be searched', async (_, entity, words) => {
-  const document = await plot(new SampleDrawing().add([...FRAME(), entity]))
+  const document = await plot(new SampleDrawing().add([...frame(), entity]))
   expect(readPlainText(document.page(0)).replaceAll('\r', '')).toBe(`A4\n${words}`)
 })
 
@@ -200,7 +171,7 @@ it.each([
   ['none, and words that fill their line', '\\pqj;B MMMMMMMM WWWWWWWWWWWWWWWW', { B: 0, M: 53.4 }],
 ])('paragraphs have indents: %s', async (_, words, expected) => {
   const entity = paragraphs(words, [50, 100], { breadth: 100 })
-  const page = (await plot(new SampleDrawing().add([...FRAME(), entity]))).page(0)
+  const page = (await plot(new SampleDrawing().add([...frame(), entity]))).page(0)
   const start = (sign: string) => readPageCharacters(page).find(({ text }) => text === sign)?.origin.x ?? 0
   for (const [sign, place] of Object.entries(expected)) expect((start(sign) / 72) * 25.4 - 50).toBeCloseTo(place, 0)
 })
@@ -211,7 +182,7 @@ it('knows how wide letters are by the name of their font as well as by its file'
 
 it('an empty line at its end doesn’t lift a text that stands on its bottom', async () => {
   const entity = Object.assign(paragraphs('M\\P', [50, 100]), { attachmentPoint: 7 })
-  const page = (await plot(new SampleDrawing().add([...FRAME(), entity]))).page(0)
+  const page = (await plot(new SampleDrawing().add([...frame(), entity]))).page(0)
   const letter = readPageCharacters(page).find(({ text }) => text === 'M')
   expect(((letter?.origin.y ?? 0) / 72) * 25.4).toBeCloseTo(100, 0)
 })

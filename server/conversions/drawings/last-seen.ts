@@ -3,7 +3,7 @@
 import { IDENTITY_MATRIX } from '@/core/geometry/matrices'
 import { transformPathRaw } from '@/core/geometry/path-commands'
 import { unionRectList } from '@/core/geometry/rectangles'
-import type { Sight } from './bodies'
+import type { Sight } from './curves'
 import { spread } from './groups'
 import { isSomething, type Reaches } from './reach'
 import type { Block, Drawing, Thing } from './records'

@@ -47,19 +47,17 @@ function readLength({ text, length, height }: WrittenLength): Reading | undefine
   const line = readPlainLine(text)
   // What stands in brackets is the same in another unit. Seen from the side, lengths are next to nothing.
   if (!(length > 1e-6) || !/\d/.test(line) || /^[[(]/.test(line)) return undefined
-  const isRound = ROUND.test(line)
+  const own = { length, height, isRound: ROUND.test(line) }
   if (FEET.test(line)) {
     const value = fractionalMeasureToLength(line, 'fractional_ft_in')
     const precision = Math.ceil(Math.log2(Number(/\/(\d+)/.exec(line)?.[1] ?? 1)))
-    const read = { value, length, height, isRound }
-    return value > 0 ? { ...read, unit: 'fractional_ft_in', precision, isBare: false } : undefined
+    return value > 0 ? { ...own, value, unit: 'fractional_ft_in', precision, isBare: false } : undefined
   }
   const [, number = '', unit] = NUMBER.exec(line) ?? []
   const value = readNumber(number)
   if (!(value > 0)) return undefined
   const precision = /[.,](\d+)$/.exec(number)?.[1]?.length ?? 0
-  const read = { value, length, height, isRound }
-  return { ...read, precision, unit: (unit?.toLowerCase() ?? 'mm') as UnitId, isBare: !unit }
+  return { ...own, value, precision, unit: (unit?.toLowerCase() ?? 'mm') as UnitId, isBare: !unit }
 }
 
 /** In millimetres, and how finely it is written. What bare numbers count is known from those around them. */
@@ -90,6 +88,9 @@ const FILE_UNITS: Readonly<Record<number, UnitId>> = {
   14: 'dm',
 }
 
+const unitOfFile = ({ unit, isMetric }: Pick<Drawing, 'unit' | 'isMetric'>) =>
+  FILE_UNITS[unit] ?? (isMetric ? 'mm' : 'in')
+
 /** Larger numbers stand for millimetres: whoever draws houses in inches writes feet, too. */
 const MOST_INCHES = 20
 /** Of a room or a house */
@@ -98,13 +99,9 @@ const MOST_METRES = 100
 const LETTERS = 1.9
 
 /** What bare numbers count, where the file says it for what is drawn, or other lengths do */
-function unitOfNumbers(
-  readings: readonly Reading[],
-  ratio: number,
-  { unit, isMetric }: Drawing,
-  known?: Ruler,
-): UnitId {
-  const drawn = FILE_UNITS[unit] ?? (isMetric ? 'mm' : 'in')
+function unitOfNumbers(readings: readonly Reading[], ratio: number, drawing: Drawing, known?: Ruler): UnitId {
+  const { isMetric } = drawing
+  const drawn = unitOfFile(drawing)
   const counted = (known?.unit ?? inMillimetres(1, drawn)) / ratio
   const named = (['mm', 'cm', 'm', 'in', 'ft'] as const).find(
     (one) => Math.abs(counted / inMillimetres(1, one) - 1) < 0.02,
@@ -176,10 +173,13 @@ export function findRuler(written: readonly WrittenLength[], drawing: Drawing, k
 const isUsual = (scale: number, scales: readonly number[]) =>
   scales.some((usual) => usual > 1 && Math.abs(scale / usual - 1) < 0.003)
 
+/** Of its windows, as if a unit of the drawing were a millimetre */
+const scalesOf = ({ windows, unit }: Layout) => windows.map(({ view }) => 1 / matrixScale(view) / unit)
+
 /** Where nothing is written: as the file says it, unless it is what somebody else's empty drawing was in */
-export function assumedRuler({ unit, isMetric }: Drawing, layouts: readonly Layout[]): Ruler {
-  const scales = layouts.flatMap((layout) => layout.windows.map(({ view }) => 1 / matrixScale(view) / layout.unit))
-  const named = FILE_UNITS[unit] ?? (isMetric ? 'mm' : 'in')
+export function assumedRuler(drawing: Drawing, layouts: readonly Layout[]): Ruler {
+  const scales = layouts.flatMap(scalesOf)
+  const named = unitOfFile(drawing)
   const areMostly = (usual: readonly number[], unit: number) =>
     scales.filter((scale) => isUsual(scale * unit, usual)).length > scales.length / 2
   // The sheets of a drawing in inches show it in other scales.
@@ -193,7 +193,7 @@ export function assumedRuler({ unit, isMetric }: Drawing, layouts: readonly Layo
   const isBorneOut =
     areMostly(AMERICAN_SCALES, inMillimetres(1, named)) || layouts.some(({ block }) => block.things.some(isDimension))
   // Many programs call all drawings so, whatever they are in.
-  const isGuess = isAmerican && !isMetric && !isBorneOut
+  const isGuess = isAmerican && !drawing.isMetric && !isBorneOut
   return { unit: inMillimetres(1, named), format, isGuess }
 }
 
@@ -219,17 +219,14 @@ function findScales(list: readonly Thing[], known = new Set<Block>()): number[] 
  * metres are begun with an empty drawing in millimetres.
  */
 export function unitOfSheets({ unit, isMetric, layouts }: Drawing): number {
-  const sheets = layouts.map(({ block, windows, unit: onPaper }) => ({
-    written: findScales(block.things),
-    factors: windows.map(({ view }) => 1 / matrixScale(view) / onPaper),
-  }))
-  const hasScale = (one: number) => {
-    const length = inMillimetres(1, FILE_UNITS[one] ?? (isMetric ? 'mm' : 'in'))
-    return sheets.some(({ written, factors }) =>
-      factors.some((factor) => written.some((scale) => Math.abs((factor * length) / scale - 1) < EXACT)),
+  const sheets = layouts.map((layout) => ({ written: findScales(layout.block.things), scales: scalesOf(layout) }))
+  const isBorneOut = (one: number) => {
+    const length = inMillimetres(1, unitOfFile({ unit: one, isMetric }))
+    return sheets.some(({ written, scales }) =>
+      scales.some((scale) => written.some((own) => Math.abs((scale * length) / own - 1) < EXACT)),
     )
   }
-  return [unit, ...METRIC_UNITS].find(hasScale) ?? unit
+  return [unit, ...METRIC_UNITS].find(isBorneOut) ?? unit
 }
 
 interface MeasuredDrawing extends Drawing {

@@ -1,13 +1,9 @@
 import { beforeAll, expect, it } from 'vitest'
-import { EngineDocument } from '@/engine/document'
-import { drawPageRegion } from '@/engine/drawing'
 import { loadNodeEngine } from '@/engine/node-engine'
 import type { EnginePage } from '@/engine/page'
 import { readPageCharacters } from '@/engine/page-characters'
-import { readSettings } from '../../settings'
-import { plotDrawing } from './plot'
-import { readDrawing } from './reader'
-import { filling, paragraphs, polyline, rectangle, SampleDrawing, type SampleLayer, text } from './sample-drawing'
+import { filling, type Place, paragraphs, polyline, SampleDrawing, type SampleLayer, text } from './sample-drawing'
+import { colorAt, frame, plot, square } from './sample-pages'
 import {
   bringToFront,
   broad,
@@ -24,37 +20,16 @@ import {
   ofInsert,
   spline,
   textUpTo,
+  unsorted,
 } from './sample-things'
 
 beforeAll(loadNodeEngine)
 
-const { drawingFonts } = readSettings({})
-
 type Entities = Parameters<SampleDrawing['add']>[0]
-type Place = readonly [x: number, y: number]
 
-/** Of A4 on its side: what has such a frame is shown as large as it is. */
-const frame = () => [rectangle(0, 0, 297, 210), text('A4', [280, 5], 3)]
+const plotPage = async (drawing: SampleDrawing): Promise<EnginePage> => (await plot(drawing)).page(0)
 
-const plotAll = async (drawing: SampleDrawing): Promise<EnginePage> =>
-  (await EngineDocument.open(await plotDrawing(readDrawing(drawing.toBytes()), drawingFonts))).page(0)
-
-const plot = (entities: Entities, on?: SampleLayer) => plotAll(new SampleDrawing().add(frame()).add(entities, on))
-
-const square = (left: number, bottom: number, side: number) =>
-  [
-    [left, bottom],
-    [left + side, bottom],
-    [left + side, bottom + side],
-    [left, bottom + side],
-  ] as const
-
-/** At so many millimetres from the lower left corner */
-const colorAt = (page: EnginePage, [x, y]: Place): string =>
-  drawPageRegion(page, { zoom: 100 / 72, rotation: 0, left: 0, top: 0, width: 1169, height: 826 }, {}, (pixels) => {
-    const at = (Math.round(826 - (y / 25.4) * 100) * 1169 + Math.round((x / 25.4) * 100)) * 4
-    return [0, 1, 2].map((channel) => (pixels[at + channel] ?? 0).toString(16).padStart(2, '0')).join('')
-  })
+const plotThings = (things: Entities, on?: SampleLayer) => plotPage(new SampleDrawing().add(frame()).add(things, on))
 
 it.each<[string, Entities, { readonly black: Place; readonly white: Place }]>([
   ['what covers others', [filling(square(50, 50, 100)), cover([50, 50], 50)], { black: [120, 120], white: [75, 75] }],
@@ -75,6 +50,11 @@ it.each<[string, Entities, { readonly black: Place; readonly white: Place }]>([
   ],
   ['areas with a pattern', [broad(hatching([50, 50], 100, 20, 10))], { black: [65, 100], white: [75, 100] }],
   [
+    'areas of which nobody tells the outer border',
+    [unsorted(filling(square(50, 50, 100)))],
+    { black: [100, 100], white: [160, 100] },
+  ],
+  [
     'curves that are steered by points',
     [broad(spline([50, 50], [50, 150], [150, 150], [150, 50]))],
     { black: [100, 125], white: [100, 150] },
@@ -94,7 +74,7 @@ it.each<[string, Entities, { readonly black: Place; readonly white: Place }]>([
     { black: [75, 52], white: [90, 52] },
   ],
 ])('draws %s', async (_, entities, { black, white }) => {
-  const page = await plot(entities)
+  const page = await plotThings(entities)
   expect([black, white].map((place) => colorAt(page, place))).toEqual(['000000', 'ffffff'])
 })
 
@@ -102,7 +82,7 @@ it('draws things in the order that somebody has chosen', async () => {
   const white = cover([50, 50], 50)
   const drawing = new SampleDrawing().add([...frame(), white, filling(square(50, 50, 100))])
   bringToFront(white)
-  const page = await plotAll(drawing)
+  const page = await plotPage(drawing)
   expect([colorAt(page, [120, 120]), colorAt(page, [75, 75])]).toEqual(['000000', 'ffffff'])
 })
 
@@ -113,13 +93,13 @@ it('shows the model through a window turned as there, with the layers that are s
     .add([filling(square(-20, -5, 10))], { name: 'Furniture' })
     .layOut({ entities: [title], centre: [0, 0], scale: 1 })
   changeWindow(title, { turn: Math.PI / 2, hidden: 'Furniture' })
-  const page = await plotAll(drawing)
+  const page = await plotPage(drawing)
   expect([colorAt(page, [148, 120]), colorAt(page, [148, 90])]).toEqual(['000000', 'ffffff'])
 })
 
 it('lets an insert decide on what its block leaves open: the layer, and a colour', async () => {
   const things = [filling(square(0, 0, 10)), ofInsert(filling(square(20, 0, 10)))]
-  const page = await plot([inserted(things, [50, 50], { color: 5 })], { name: 'Walls', color: 1 })
+  const page = await plotThings([inserted(things, [50, 50], { color: 5 })], { name: 'Walls', color: 1 })
   expect([colorAt(page, [55, 55]), colorAt(page, [75, 55])]).toEqual(['ff0000', '0000ff'])
 })
 
@@ -128,6 +108,6 @@ it.each([
   ['in columns', inColumns(paragraphs('N\\PN', [100, 100]), { width: 50, gap: 10, height: 6 }), [100, 95], [160, 95]],
   ['above and left of where they hang', hangingOn(9, paragraphs('N\\PN', [100, 100])), [95, 108], [95, 100]],
 ])('texts stand %s', async (_, entity, ...expected) => {
-  const letters = readPageCharacters(await plot([entity])).filter((letter) => letter.text === 'N')
+  const letters = readPageCharacters(await plotThings([entity])).filter((letter) => letter.text === 'N')
   expect(letters.map(({ origin: { x, y } }) => [x, y].map((side) => Math.round((side / 72) * 25.4)))).toEqual(expected)
 })

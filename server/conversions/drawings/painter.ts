@@ -96,8 +96,9 @@ function onPaper(color: string): string {
   const [red = 0, green = 0, blue = 0] = channels.map((channel) => channel * 255 * 0.8)
   return perceivedBrightness(channels) > 0.85 ? colorOf(red, green, blue) : color
 }
-/** All that is drawn in a drawing which began with the template for bodies: there, this pale blue stands for white. */
-const OF_TEMPLATE = '#c2ced6'
+
+/** This pale blue stands for white in drawings that were begun with a template for bodies. */
+const WHITE_OF_TEMPLATE = '#c2ced6'
 
 const isDark = (color: string) => perceivedBrightness(parseHexColor(color)) < 0.6
 
@@ -215,7 +216,7 @@ export class Painter {
   // ---- colours and lines ----
 
   private toInk(color: Color, { inks }: Surroundings): string {
-    if (typeof color === 'string') return color === OF_TEMPLATE ? '#000000' : color
+    if (typeof color === 'string') return color === WHITE_OF_TEMPLATE ? '#000000' : color
     return inks === 'own' ? (INDEX_COLORS[color] ?? '#000000') : '#000000'
   }
 

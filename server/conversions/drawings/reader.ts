@@ -22,9 +22,20 @@ import {
 import { addPoints, type Point, pointDistance, scalePoint, subtractPoints } from '@/core/geometry/points'
 import { rectCorners, rectFromCentre, rectFromPoints } from '@/core/geometry/rectangles'
 import { clamp } from '@/core/values/numbers'
-import { FROM_ABOVE, readEdges, type Sight } from './bodies'
+import { readEdges } from './bodies'
 import { colorOf, inksOf } from './colours'
-import { arcPath, circleArc, endAfter, planeMatrix, type SpacePoint, splinePath, vertexPath } from './curves'
+import {
+  arcPath,
+  circleArc,
+  endAfter,
+  FROM_ABOVE,
+  planeMatrix,
+  type Sight,
+  type SpacePoint,
+  seePlace,
+  splinePath,
+  vertexPath,
+} from './curves'
 import { readEmbeddedPicture } from './embedded-pictures'
 import { leaderShapes } from './leaders'
 import { hasPrinter, isFirstWindow, paperOf } from './papers'
@@ -101,8 +112,7 @@ function strokes(
   places: readonly SpacePoint[],
   draw: (points: readonly Point[]) => PathCommand[] = (points) => pointsToPath(points),
 ): Shape[] {
-  const seenFrom = ({ matrix, lift }: Sight) =>
-    draw(places.map((place) => addPoints(transformPoint(place, matrix), scalePoint(lift, place.z))))
+  const seenFrom = (sight: Sight) => draw(places.map((place) => seePlace(place, sight)))
   return [{ kind: 'stroke', path: draw(places), ...(places.some(({ z }) => z !== 0) && { seenFrom }) }]
 }
 
@@ -127,9 +137,9 @@ function readEllipse(entity: acad.Ellipse): Shape[] {
   const { center, majorAxisEndPoint: u, normal, radiusRatio, startParameter: from, endParameter: to } = entity
   // The shorter axis lies across the longer one, in the ellipse's own plane.
   const v = acad.XYZ.cross(normal, u)
-  const beside = ({ x, y, z }: SpacePoint, share = 1) => ({
-    ...{ x: center.x + x * share, y: center.y + y * share, z: center.z + z * share },
-  })
+  const beside = ({ x, y, z }: SpacePoint, share = 1) => {
+    return { x: center.x + x * share, y: center.y + y * share, z: center.z + z * share }
+  }
   return strokes([center, beside(u), beside(v, radiusRatio)], ([middle = center, long = center, short = center]) =>
     arcPath(middle, subtractPoints(long, middle), subtractPoints(short, middle), from, endAfter(from, to)),
   )
@@ -435,7 +445,9 @@ function readHatch({ paths, normal, elevation, style, isSolid, pattern, gradient
   // Programs show nothing of those that aren't closed.
   const closed = paths.filter(({ flags }) => !(flags & Boundary.Open))
   const kinds = COUNTED[style]
-  const counted = kinds ? closed.filter(({ flags }) => flags & kinds) : closed
+  const named = closed.filter(({ flags }) => !kinds || flags & kinds)
+  // Some programs don't tell them apart.
+  const counted = named.length > 0 ? named : closed
   const isHole = ({ flags }: acad.HatchBoundaryPath) => (flags & Boundary.Text) !== 0
   const colors = gradientColor?.enabled ? gradientColor.colors.map(({ color }) => toColor(color)) : []
   return {

@@ -4,7 +4,7 @@ import type { Matrix2D } from '@/core/geometry/matrices'
 import type { Path } from '@/core/geometry/path-commands'
 import type { Point } from '@/core/geometry/points'
 import type { Pixels } from '@/pdf-worker/pixel-pictures'
-import type { Sight } from './bodies'
+import type { Sight } from './curves'
 
 /** "#rrggbb", or its number in the table that all drawings share: what is plotted in black keeps colours of the first kind. */
 export type Color = string | number

@@ -1,6 +1,5 @@
 // Why a drawing can't be made into a PDF, for whoever has sent it
 
-import type { DrawnPart } from './parts'
 import type { Drawing } from './records'
 
 export class DrawingRefusal extends Error {}
@@ -27,7 +26,11 @@ const SOLID = /^(?!AEC).*(SOLID|BODY|SURFACE|REGION)/
 const FEW = 10
 
 /** Instead of a blank page, or of one that lacks what the drawing is about */
-export function refuseBlank({ undrawn, layouts }: Drawing, parts: readonly DrawnPart[], pages: number): void {
+export function refuseBlank(
+  { undrawn, layouts }: Drawing,
+  parts: readonly { readonly isPlain: boolean }[],
+  pages: number,
+): void {
   const hasSolids = [...undrawn].some((kind) => SOLID.test(kind))
   const isBare =
     parts.length < FEW && parts.every(({ isPlain }) => isPlain) && layouts.every(({ isAsMade }) => isAsMade)

@@ -3,11 +3,11 @@
 import * as acad from '@node-projects/acad-ts'
 import { utils, write } from 'cfb'
 
-type Place = readonly [x: number, y: number]
+export type Place = readonly [x: number, y: number]
 /** Bulges are the tangents of a quarter of the arcs' angles. */
 type Corner = readonly [...Place, bulge?: number]
 
-const space = ([x, y]: Place) => new acad.XYZ(x, y, 0)
+export const space = ([x, y]: Place) => new acad.XYZ(x, y, 0)
 
 export const line = (from: Place, to: Place): acad.Entity => new acad.Line(space(from), space(to))
 

@@ -1,10 +1,7 @@
 // Things for sample drawings, each with something that plotters must know
 
 import * as acad from '@node-projects/acad-ts'
-
-type Place = readonly [x: number, y: number]
-
-const space = ([x, y]: Place) => new acad.XYZ(x, y, 0)
+import { type Place, space } from './sample-drawing'
 
 // ---- looks ----
 
@@ -60,6 +57,12 @@ export function hatching([left, bottom]: Place, side: number, distance: number, 
   const hatch = Object.assign(new acad.Hatch(), { isSolid: false, pattern })
   hatch.paths.push(new acad.HatchBoundaryPath([border]))
   return hatch
+}
+
+/** Of the usual style, by a program that doesn't tell the outer border from the others */
+export function unsorted(hatch: acad.Entity): acad.Entity {
+  if (hatch instanceof acad.Hatch) for (const path of hatch.paths) path.flags = 0
+  return Object.assign(hatch, { style: 1 })
 }
 
 /** From the tip of its arrow on, which is so long */

@@ -20,10 +20,8 @@ export function findSheets(read: Drawing, reaches: Reaches): Sheet[] {
   const found = { reaches, parts: findParts(things, reaches) }
   const layouts = drawing.layouts.filter((layout) => isUsed(layout, found)).map((layout) => settleUnit(layout, found))
   const known = findRuler(written, drawing)
-  const surveyed: SurveyedDrawing = {
-    ...{ ...drawing, ...found, written, known, isTrue: true },
-    ruler: known ?? assumedRuler(drawing, layouts),
-  }
+  const ruler = known ?? assumedRuler(drawing, layouts)
+  const surveyed: SurveyedDrawing = { ...drawing, ...found, written, known, ruler, isTrue: true }
   // Sheets have views of their own.
   const isOnSheets = layouts.some(({ windows }) => windows.some((window) => findSeen(window, found.parts).length > 0))
   const model = isOnSheets ? undefined : findLastSeen(drawing, found)
