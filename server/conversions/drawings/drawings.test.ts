@@ -284,7 +284,7 @@ it('measures each view of a sheet by its own dimensions, also where all is drawn
     Array.from({ length: count }, (_, at) => dimension([50, bottom + at], [90, bottom + at], words))
   const drawing = new SampleDrawing().layOut({
     entities: [...along(150, '200', 4), ...along(20, '800', 3)],
-    ...{ centre: [0, 0], scale: 0 },
+    ...{ centre: [0, 0], scale: 1 },
   })
   const { drawings } = getPageDrawings(await plot(drawing), 0)
   expect(drawings.map(({ scale }) => scale.factor)).toEqual([5, 20])
@@ -298,11 +298,13 @@ it('shows through each window of a machine part the view that belongs to it: all
   expect(readPlainText((await plot(drawing)).page(0))).toBe('from the side\r\nFlange')
 })
 
-it('shows how high things are in views from the front', async () => {
+it('shows how high things are in views from the front, and measures it', async () => {
   const drawing = new SampleDrawing()
-    .add([mast([0, 0], 50)])
-    .layOut({ entities: [text('Front', [20, 15])], centre: [0, 0], scale: 1, isFromFront: true })
-  expect(colorAt((await plot(drawing)).page(0), [148, 130])).not.toBe('ffffff')
+    .add([mast([0, 0], 100)])
+    .layOut({ entities: [text('Front', [20, 15])], centre: [0, 0], scale: 2, isFromFront: true })
+  const document = await plot(drawing)
+  expect(colorAt(document.page(0), [148, 130])).not.toBe('ffffff')
+  expect(readPageMeasurementScale(document, 0)).toMatchObject({ factor: 2, unit: 'mm' })
 })
 
 it('shows what the window of a sheet shows, also where it was written before the sheet itself', async () => {

@@ -1,6 +1,15 @@
 // The sheets that somebody has laid out: as large as their paper, or as what reaches beyond it
 
-import { composeMatrices, invertMatrix, type Matrix2D, scaleMatrix, translationMatrix } from '@/core/geometry/matrices'
+import {
+  composeMatrices,
+  invertMatrix,
+  type Matrix2D,
+  matrixScale,
+  matrixScaleX,
+  matrixScaleY,
+  scaleMatrix,
+  translationMatrix,
+} from '@/core/geometry/matrices'
 import {
   type EdgeRect,
   inflateRect,
@@ -67,17 +76,25 @@ export function settleUnit(layout: Layout, found: FoundParts): Layout {
 }
 
 function measure(layout: Layout, toPage: Matrix2D, page: EdgeRect, drawing: SurveyedDrawing): ScaledArea[] {
-  if (layout.windows.length === 0) {
+  // Some show nothing, such as those that programs open by themselves.
+  const windows = layout.windows.filter(
+    (window) => window.model !== drawing.model || findSeen(window, drawing.parts).length > 0,
+  )
+  if (windows.length === 0) {
     const written = findWritten(layout.block.things, drawing.reaches)
     const ruler = findRuler(written, drawing)
     const seen = transformRect(page, invertMatrix(toPage))
     return ruler ? measureArea(seen, toPage, page, { ...drawing, written, known: ruler, ruler }) : []
   }
-  return layout.windows.flatMap(({ outline, view }) => {
+  return windows.flatMap(({ outline, view, lift }) => {
     const frame = reachOfPath(outline)
     const box = intersectRects(transformRect(frame, toPage), page)
-    const seen = transformRect(frame, invertMatrix(view))
-    return box ? measureArea(seen, composeMatrices(view, toPage), box, drawing) : []
+    if (!box) return []
+    const rise = Math.hypot(lift.x, lift.y)
+    // From the side, widths or depths can't be seen.
+    const scale = Math.max(matrixScaleX(view), matrixScaleY(view), rise) * matrixScale(toPage)
+    if (rise > 0) return [{ box, ruler: drawing.ruler, scale }]
+    return measureArea(transformRect(frame, invertMatrix(view)), composeMatrices(view, toPage), box, drawing)
   })
 }
 

@@ -17,7 +17,7 @@ it.each<[string, Drawing, Readonly<Record<string, number>>, unit: number, format
   ['millimetres', drawingIn(MILLIMETRES), { 2400: 2400, 900: 900, '1200': 1200 }, 1, { unit: 'mm', precision: 0 }],
   ['metres', drawingIn(MILLIMETRES), { '3.25': 3.25, '.90': 0.9, '.15': 0.15 }, 1000, { unit: 'm', precision: 2 }, 0.2],
   ['metres that are drawn in centimetres', drawingIn(MILLIMETRES), { '3.25': 325, '0.90': 90 }, 10, { unit: 'm' }, 20],
-  ['the parts of a machine', drawingIn(MILLIMETRES), { '36.89': 36.89, '18.16': 18.16 }, 1, { unit: 'mm' }],
+  ['the parts of a machine', drawingIn(MILLIMETRES), { '36.89': 36.89, '18.16': 18.16 }, 1, { unit: 'mm' }, 1.8],
   [
     'feet and inches',
     drawingIn(INCHES),
@@ -38,6 +38,15 @@ it.each<[string, Drawing, Readonly<Record<string, number>>, unit: number, format
   const ruler = findRuler(lengthsOf(written, height), drawing)
   expect(ruler?.unit).toBeCloseTo(unit, 6)
   expect(ruler?.format).toMatchObject(format)
+})
+
+it.each<[string, Drawing, Readonly<Record<string, number>>, height: number, isGuess: boolean]>([
+  ['surely inches', drawingIn(INCHES), { '1.625': 1.625, '3.75': 3.75, '0.5': 0.5 }, 0.18, false],
+  ['inches, or the metres of a house', drawingIn(INCHES), { '3.3': 3.3, '4.4': 4.4, '1.25': 1.25 }, 0.18, true],
+  ['surely millimetres', drawingIn(MILLIMETRES), { 395: 395, 138: 138, R22: 22 }, 15, false],
+  ['millimetres, or the centimetres of a house', drawingIn(MILLIMETRES), { 395: 395, 138: 138 }, 15, true],
+])('numbers are %s', (_, drawing, written, height, isGuess) => {
+  expect(findRuler(lengthsOf(written, height), drawing)).toMatchObject({ isGuess })
 })
 
 it('numbers count the same on all pages, also where few are written', () => {

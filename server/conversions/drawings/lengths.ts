@@ -95,8 +95,8 @@ const unitOfFile = ({ unit, isMetric }: Pick<Drawing, 'unit' | 'isMetric'>) =>
 const MOST_INCHES = 20
 /** Of a room or a house */
 const MOST_METRES = 100
-/** High, in what the numbers count: nobody writes smaller in millimetres, nor larger in inches. */
-const LETTERS = 1.9
+/** High, in what the numbers count: hardly anybody writes smaller in millimetres, or larger in inches. */
+const LETTERS = 1.7
 
 /** What bare numbers count, where the file says it for what is drawn, or other lengths do */
 function unitOfNumbers(readings: readonly Reading[], ratio: number, drawing: Drawing, known?: Ruler): UnitId {
@@ -113,9 +113,19 @@ function unitOfNumbers(readings: readonly Reading[], ratio: number, drawing: Dra
   if (named === 'in' || named === 'ft') return isMetric || typical > MOST_INCHES || letters > LETTERS ? 'mm' : named
   const isOfMetres = !['in', 'ft', 'yd', 'cm'].includes(drawn)
   // Parts of machines have holes.
-  const isPlan = letters < LETTERS && typical < MOST_METRES && !areWhole && !readings.some(({ isRound }) => isRound)
+  const isPlan = letters < LETTERS && !areWhole && !readings.some(({ isRound }) => isRound)
   if (named !== 'm') return isPlan && isOfMetres ? 'm' : (named ?? 'mm')
   return areWhole && typical > MOST_METRES ? 'mm' : 'm'
+}
+
+/** Houses in metres look like parts in inches, and those in centimetres like large things in millimetres. */
+function isUnsure(readings: readonly Reading[], ratio: number, counted: UnitId, { unit }: Drawing): boolean {
+  // Parts of machines have holes.
+  if (readings.some(({ isRound }) => isRound)) return false
+  const letters = median(readings.map(({ height }) => height))
+  if (counted === 'mm') return ratio === 1 && FILE_UNITS[unit] === 'mm' && letters > 7 && letters < 25
+  // Lengths in inches are mostly halves, quarters and so on.
+  return counted === 'in' && median(readings.map(({ value }) => (value * 16) % 1)) > 0
 }
 
 /** Fractions of an inch that are worth showing, also where all that is written is whole */
@@ -167,7 +177,8 @@ export function findRuler(written: readonly WrittenLength[], drawing: Drawing, k
   const unit = first.isBare ? unitOfNumbers(readings, ratio, drawing, known) : first.unit
   const finest = readings.reduce((most, { precision }) => Math.max(most, precision), 0)
   const precision = unit === 'fractional_ft_in' ? clamp(finest, LEAST_HALVINGS, MOST_HALVINGS) : Math.min(finest, 4)
-  return { unit: inMillimetres(ratio, unit), format: { unit, precision } }
+  const isGuess = known?.isGuess ?? (first.isBare && isUnsure(readings, ratio, unit, drawing))
+  return { unit: inMillimetres(ratio, unit), format: { unit, precision }, isGuess }
 }
 
 const isUsual = (scale: number, scales: readonly number[]) =>
