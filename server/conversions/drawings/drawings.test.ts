@@ -133,16 +133,16 @@ it('makes layers that can be hidden, without those that are never plotted', asyn
   expect(readPlainText(document.page(0))).toBe('A4\r\nSofa')
 })
 
-it('hides the texts of an insert with its layer, as all that stands in its block', async () => {
+it('hides the texts of an insert with its layer, as all that stands in its block, and gives them no page', async () => {
   const sample = new SampleDrawing()
-    .add([...frame(), text('B', [100, 100])])
-    .insert([circle([0, 0], 8)], [{ at: [0, 0] }])
+    .add([...frame(), text('B', [1000, 100])])
+    .insert([circle([0, 0], 8)], [{ at: [1000, 100] }])
   const drawing = readDrawing(sample.toBytes())
   const [border, size, label, insert] = drawing.model.things
   if (!border || !size || !label || insert?.kind !== 'insert') throw new Error('Something is missing.')
   const grid = { ...insert, texts: [label], layer: { ...insert.layer, name: 'Grid', isPlotted: false } }
   const pdf = await plotDrawing({ ...drawing, model: { things: [border, size, grid] } }, drawingFonts)
-  expect(readPlainText((await EngineDocument.open(pdf)).page(0))).toBe('A4')
+  expect(pagesOf(await EngineDocument.open(pdf)).map(readPlainText)).toEqual(['A4'])
 })
 
 it.each([
@@ -192,6 +192,9 @@ const moved = (by: number) => [
   ...Array.from({ length: 8 }, (_, at) => text(`Room ${at}`, [by + 50, 30 * at + 20])),
 ]
 
+const rows = (count: number, [x, y]: Place, height: number) =>
+  Array.from({ length: count }, (_, at) => text(`Row ${at}`, [x, y + at * height], height))
+
 it.each<[string, SampleDrawing, readonly (readonly number[])[], number]>([
   [
     'a sheet that somebody has laid out, and nothing twice',
@@ -208,6 +211,15 @@ it.each<[string, SampleDrawing, readonly (readonly number[])[], number]>([
     ),
     [[297, 210]],
     1,
+  ],
+  [
+    'thousands of lines without a word, so large that they can be told apart',
+    new SampleDrawing().insert(
+      Array.from({ length: 70 }, (_, at) => line([at / 7, 0], [at / 7, 10])),
+      Array.from({ length: 300 }, (_, at) => ({ at: [(at % 20) * 10, Math.floor(at / 20) * 10] as const })),
+    ),
+    [[594, 420]],
+    0.5,
   ],
   [
     'sheets beside the paper, as large as it or as their frames',
@@ -232,6 +244,23 @@ it.each<[string, SampleDrawing, readonly (readonly number[])[], number]>([
     1,
   ],
   [
+    'a sheet whose title block sticks out a little',
+    new SampleDrawing().add([
+      ...[rectangle(0, 0, 419, 297), ...moved(0).slice(1)],
+      ...[rectangle(220, 1, 420, 61), ...rows(8, [225, 5], 6)],
+    ]),
+    [[420, 297]],
+    1,
+  ],
+  [
+    'all floors of a house that lie on each other as boxes',
+    new SampleDrawing().add(
+      [0, 20, 40, 60].flatMap((floor) => [rectangle(0, floor, 100, floor + 20), ...rows(16, [5, floor + 1], 1)]),
+    ),
+    [[297, 210]],
+    0.5,
+  ],
+  [
     'a plan without a sheet, in a round scale, and none for empty texts beside it',
     new SampleDrawing().add([
       ...[rectangle(0, 0, 12_000, 9_000), text('Hall', [5000, 5000], 250)],
@@ -239,6 +268,12 @@ it.each<[string, SampleDrawing, readonly (readonly number[])[], number]>([
     ]),
     [[297, 210]],
     50,
+  ],
+  [
+    'a sheet with a frame of an odd size, which fills its paper',
+    new SampleDrawing().add([rectangle(0, 0, 445.5, 315), ...moved(0).slice(1)]),
+    [[297, 210]],
+    1.53,
   ],
   [
     'a drawing that its only window shows as a dot, beside one that is shown well',
@@ -290,6 +325,13 @@ it('measures each view of a sheet by its own dimensions, also where all is drawn
   expect(drawings.map(({ scale }) => scale.factor)).toEqual([5, 20])
 })
 
+it('shows the views of a machine part on its sheet alone', async () => {
+  const drawing = new SampleDrawing()
+    .layOut({ entities: [text('Flange', [20, 15])], centre: [0, 200], scale: 1, isOfView: true, isFromFront: true })
+    .insert([rectangle(0, 0, 100, 20)], [{ at: [0, 0] }])
+  expect((await plot(drawing)).pageCount).toBe(1)
+})
+
 it('shows through each window of a machine part the view that belongs to it: all lie on each other', async () => {
   const drawing = new SampleDrawing()
     .add([text('from above', [0, 0])])
@@ -300,10 +342,12 @@ it('shows through each window of a machine part the view that belongs to it: all
 
 it('shows how high things are in views from the front, and measures it', async () => {
   const drawing = new SampleDrawing()
-    .add([mast([0, 0], 100)])
+    .add([mast([0, 0], 100), Object.assign(filling(square(20, 20, 100)), { normal: { x: 0, y: -1, z: 0 } })])
     .layOut({ entities: [text('Front', [20, 15])], centre: [0, 0], scale: 2, isFromFront: true })
   const document = await plot(drawing)
-  expect(colorAt(document.page(0), [148, 130])).not.toBe('ffffff')
+  const page = document.page(0)
+  expect(colorAt(page, [148, 130])).not.toBe('ffffff')
+  expect(colorAt(page, [180, 140])).toBe('000000')
   expect(readPageMeasurementScale(document, 0)).toMatchObject({ factor: 2, unit: 'mm' })
 })
 

@@ -122,10 +122,18 @@ function findLineFrames({ box, parts }: Group): { readonly box: EdgeRect }[] {
   })
 }
 
+/** In parts of its size: so near the edge of a sheet runs its frame. */
+const EDGE = 0.01
 /** So many of the parts lie inside of the frames where these are sheets. */
 const HELD = 0.93
 /** Outside of each, a sheet may say its size and who has copied it. Walls have their dimensions around them. */
 const OUTSIDE = 4
+
+/** So many times longer than high are the floors of a riser diagram, or the rows of a table. */
+const FLAT = 4.5
+
+const isFlat = (box: EdgeRect): boolean =>
+  Math.max(rectWidth(box), rectHeight(box)) > FLAT * Math.min(rectWidth(box), rectHeight(box))
 
 /** Sheets that touch, each with a frame around it */
 export function splitByFrames<P extends Part>(group: Group<P>): Group<P>[] {
@@ -133,15 +141,17 @@ export function splitByFrames<P extends Part>(group: Group<P>): Group<P>[] {
     ...group.parts.filter(({ isFrame, box }) => isFrame && spread(box) > spread(group.box) * LEAST_FRAME),
     ...findLineFrames(group),
   ]
-  const outer = frames.filter(
-    ({ box }, index) =>
-      !frames.some(
-        (other, at) =>
-          other.box !== box && rectContainsRect(other.box, box) && (spread(other.box) > spread(box) || at < index),
-      ),
-  )
-  const largest = outer.reduce((most, { box }) => Math.max(most, spread(box)), 0)
-  const sheets = outer.filter(({ box }) => spread(box) > largest / 3)
+  // Title blocks may stick out of their frame a little.
+  const outer = frames
+    .toSorted((a, b) => spread(b.box) - spread(a.box))
+    .filter(
+      ({ box }, index, sorted) =>
+        !sorted
+          .slice(0, index)
+          .some((other) => rectContainsRect(inflateRect(other.box, EDGE * spread(other.box)), box)),
+    )
+  const [largest] = outer
+  const sheets = outer.filter(({ box }) => largest && spread(box) > spread(largest.box) / 3 && !isFlat(box))
   if (sheets.length < 2) return [group]
   const held = groupedBy(group.parts, ({ box }) =>
     sheets.find((sheet) => rectContainsPoint(sheet.box, rectCenter(box))),
@@ -153,8 +163,7 @@ export function splitByFrames<P extends Part>(group: Group<P>): Group<P>[] {
   return [...sheets.map((sheet) => ({ box: sheet.box, parts: held.get(sheet) ?? [] })), ...gather(free, 0)]
 }
 
-/** In parts of its size: so near its edge, and so much of it, runs the frame of a sheet. */
-const EDGE = 0.01
+/** In parts of its size: so much of it runs the frame of a sheet. */
 const LENGTH = 0.97
 
 /** Doors and windows have lines around them, too. Of these three, a sheet has two: many parts, the shape of paper, and words. */

@@ -19,7 +19,7 @@ import { type Group, gather, hasFrame, inReadingOrder, isOfUse, splitByFrames, s
 import { findSeen } from './layout-sheets'
 import { rulerWithin } from './lengths'
 import { choosePaper, roundScale } from './papers'
-import type { DrawnPart } from './parts'
+import { type DrawnPart, findParts } from './parts'
 import { POINTS_PER_MM } from './pen'
 import type { Layout, Thing } from './records'
 import { shareSheets } from './shared-pages'
@@ -27,6 +27,18 @@ import type { Plotted, Sheet, SheetPart, SurveyedDrawing } from './sheet-records
 
 /** In parts of their size: what lies closer together is one drawing. */
 const NEAR = 0.02
+
+/** Programs for machines keep the views of a part in the model, over each other, and show them on their sheets alone. */
+function withoutViews(layouts: readonly Layout[], drawing: SurveyedDrawing): SurveyedDrawing {
+  const { model, reaches } = drawing
+  const shown = layouts.flatMap(({ windows }) =>
+    windows.flatMap((window) => (window.model === model ? [] : window.model.things)),
+  )
+  const views = new Set(shown.flatMap((thing) => (thing.kind === 'insert' ? thing.block : [])))
+  if (views.size === 0) return drawing
+  const things = model.things.filter((thing) => thing.kind !== 'insert' || !views.has(thing.block))
+  return { ...drawing, model: { things }, parts: findParts(things, reaches) }
+}
 
 // ---- what is missing ----
 
@@ -80,10 +92,19 @@ function findTextHeight(box: EdgeRect, { model, reaches }: SurveyedDrawing): num
   return heights[Math.floor(heights.length / 5)] ?? 0
 }
 
+/** So many lines run together on a small paper. */
+const MANY_LINES = 20_000
+
+/** Without a word, lines must be told apart instead: how much room each has. */
+function findRoom(group: Group): number {
+  const count = weightOf(group)
+  return count > MANY_LINES ? Math.sqrt((rectWidth(group.box) * rectHeight(group.box)) / count) : 0
+}
+
 function findPaper(group: Group, drawing: SurveyedDrawing) {
   const { box } = group
   const ruler = rulerWithin(box, drawing)
-  const lengths = [rectWidth(box), rectHeight(box), findTextHeight(box, drawing)]
+  const lengths = [rectWidth(box), rectHeight(box), findTextHeight(box, drawing) || findRoom(group)]
   const [width = 0, height = 0, textHeight = 0] = lengths.map((length) => length * ruler.unit)
   const isMetric = !isImperialUnit(ruler.format.unit)
   return choosePaper({ width, height, textHeight, hasFrame: hasFrame(group) }, isMetric)
@@ -141,12 +162,14 @@ function placeScrap({ box }: Group, { model, inks, ruler, isTrue }: SurveyedDraw
 const isLoneLine = ({ box, parts }: Group, most: number): boolean =>
   parts.length === 1 && most > 5 && Math.min(rectWidth(box), rectHeight(box)) < spread(box) / 1000
 
-export function plotModel(layouts: readonly Layout[], drawing: SurveyedDrawing): Plotted {
+export function plotModel(layouts: readonly Layout[], whole: SurveyedDrawing): Plotted {
+  const drawing = withoutViews(layouts, whole)
   const groups = gather(drawing.parts, NEAR).flatMap(splitByFrames)
   const missing = findMissing(groups, layouts, drawing)
   const framed = missing.filter(hasFrame)
   const others = missing.filter((group) => !framed.includes(group))
-  const sheets = [...framed, ...shareSheets(others, (group) => findPaper(group, drawing).isHandy)]
+  const shared = [...framed, ...shareSheets(others, (group) => findPaper(group, drawing).isHandy)]
+  const sheets = shared.filter(({ parts }) => parts.some((part) => part.isSeen))
   const most = groups.reduce((weight, group) => Math.max(weight, weightOf(group)), 0)
   const isScrap = (group: Group<DrawnPart>) =>
     spread(group.box) === 0 ||

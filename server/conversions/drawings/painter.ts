@@ -30,7 +30,7 @@ import { circleArc } from './curves'
 import { hatchStrokes, ringsOf } from './hatches'
 import type { Letters } from './letters'
 import { type Pen, POINTS_PER_MM, type Stroke } from './pen'
-import { isShown, isSomething, type Reaches, reachOfPath } from './reach'
+import { isShown, isSomething, LAYER_OF_INSERT, type Reaches, reachOfPath } from './reach'
 import type { Color, Dashes, Drawing, Inks, Layer, Look, Thing, Window } from './records'
 import type { LaidText } from './texts'
 import { fontOf } from './typefaces'
@@ -61,7 +61,6 @@ interface ResolvedLook {
   readonly dashes: Dashes
 }
 
-const LAYER_OF_INSERT = '0'
 const NOWHERE: Point = { x: 0, y: 0 }
 
 /** Of blocks that are seen from the side, many edges lie on each other. */
@@ -159,7 +158,7 @@ export class Painter {
     for (const thing of things) {
       const reach = this.reaches.of(thing)
       // What is high is seen elsewhere than its ground.
-      const isHigh = around.lift !== NOWHERE && (thing.kind === 'insert' || 'seenFrom' in thing)
+      const isHigh = around.lift !== NOWHERE && (thing.kind === 'insert' || 'seenFrom' in thing || 'placeFrom' in thing)
       const isAnywhere = thing.kind === 'endless' || isHigh
       if (!isAnywhere && !(isSomething(reach) && rectsOverlap(transformRect(reach, matrix), around.seen))) continue
       const look = resolveLook(thing, around)
@@ -327,7 +326,8 @@ export class Painter {
   }
 
   private drawHatching(thing: ThingOf<'hatching'>, matrix: Matrix2D, look: ResolvedLook, around: Surroundings): void {
-    const place = composeMatrices(thing.place, matrix)
+    const { lift } = around
+    const place = lift === NOWHERE ? composeMatrices(thing.place, matrix) : thing.placeFrom({ matrix, lift })
     const paths = ringsOf(thing)
     const ink = this.toInk(look.color, around)
     if (thing.isFilled) {

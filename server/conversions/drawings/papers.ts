@@ -100,6 +100,10 @@ export function roundScale(least: number, isMetric: boolean): number {
 /** Frames are drawn as large as the paper, or a little larger: these are made to fit. */
 const TOO_LARGE = 1.03
 
+/** Sheets of odd sizes that would be so many times smaller than their paper are made to fit, and seen on all sides. */
+const LOST = 1.2
+const FIT = 1.02
+
 /** In millimetres, on each side of what has no frame */
 const MARGIN = 10
 /** Of capital letters, in millimetres: smaller ones are hard to read. */
@@ -132,11 +136,13 @@ export function choosePaper({ width, height, hasFrame, textHeight }: ModelPart, 
     const isWhole = hasFrame && whole > 1 && whole < 10 && Math.abs(least / whole - 1) < 0.01
     const round = roundScale(hasFrame ? least / TOO_LARGE : least, isMetric)
     const scale = isWhole ? Math.max(least, whole) : Math.max(least, round)
-    return { paperLong, paperShort, scale, isFilled: scale / least < TOO_LARGE }
+    return { paperLong, paperShort, scale, least, isFilled: scale / least < TOO_LARGE }
   })
   const readable = papers.filter(({ scale }) => textHeight / scale >= READABLE || textHeight === 0)
   const paper = (hasFrame && readable.find(({ isFilled }) => isFilled)) || readable[0] || papers.at(-1)
-  const { paperLong = 0, paperShort = 0, scale = 1 } = paper ?? {}
+  const { paperLong = 0, paperShort = 0, scale: round = 1, least = 1 } = paper ?? {}
+  const isLost = hasFrame && textHeight > 0 && round > LOST * least
+  const scale = isLost ? FIT * least : round
   const isHandy = paperLong < 450 && (textHeight === 0 || textHeight / scale >= READABLE)
   return {
     scale,

@@ -7,11 +7,13 @@ import { pointDistance } from '@/core/geometry/points'
 import { pathToPoints } from '@/core/geometry/polygons'
 import { boundsOfPoints, rectCorners, transformRect, unionRectList } from '@/core/geometry/rectangles'
 import { type Part, spread } from './groups'
-import { isSomething, type Reaches } from './reach'
+import { isShown, isSomething, LAYER_OF_INSERT, type Reaches } from './reach'
 import type { Block, Layer, Thing } from './records'
 
 export interface DrawnPart extends Part {
   readonly layer: Layer
+  /** Something of it: much of a block is hidden with its insert. */
+  readonly isSeen: boolean
 }
 
 /** Smaller blocks count as one part: so many times smaller than all of the drawing, and among so many others */
@@ -52,10 +54,23 @@ function isRectangle(thing: Thing): boolean {
 
 const isPlain = ({ kind }: Thing) => kind === 'stroke' || kind === 'point'
 
+/** Blocks in blocks: farther in, they count as seen. */
+const DEEPEST = 4
+
+const isHidden = ({ layer }: Thing, isInsertHidden: boolean) =>
+  (isInsertHidden && layer.name === LAYER_OF_INSERT) || !isShown(layer)
+
+function isSeen(thing: Thing, isInsertHidden: boolean, depth = 0): boolean {
+  const isOut = isHidden(thing, isInsertHidden)
+  if (thing.kind !== 'insert') return !isOut
+  const isInside = (one: Thing) => isSeen(one, isOut, depth + 1)
+  return depth > DEEPEST || thing.texts.some(isInside) || thing.block.things.some(isInside)
+}
+
 export function findParts(things: readonly Thing[], reaches: Reaches): DrawnPart[] {
   const whole = unionRectList(things.map((thing) => reaches.of(thing)).filter(isSomething))
   const parts: DrawnPart[] = []
-  const add = (list: readonly Thing[], matrix: Matrix2D) => {
+  const add = (list: readonly Thing[], matrix: Matrix2D, isInsertHidden = false) => {
     for (const thing of list) {
       const reach = reaches.of(thing)
       if (!isSomething(reach) || parts.length > MOST_PARTS) continue
@@ -68,11 +83,12 @@ export function findParts(things: readonly Thing[], reaches: Reaches): DrawnPart
       if (isWhole)
         parts.push({
           ...{ box, layer: thing.layer, weight: weigh(thing) },
-          ...{ isFrame: isRectangle(thing), isPlain: isPlain(thing) },
+          ...{ isFrame: isRectangle(thing), isPlain: isPlain(thing), isSeen: isSeen(thing, isInsertHidden) },
         })
       else {
-        for (const place of thing.places) add(thing.block.things, composeMatrices(place, matrix))
-        add(thing.texts, matrix)
+        const isOut = isHidden(thing, isInsertHidden)
+        for (const place of thing.places) add(thing.block.things, composeMatrices(place, matrix), isOut)
+        add(thing.texts, matrix, isOut)
       }
     }
   }

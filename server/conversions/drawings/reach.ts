@@ -41,6 +41,9 @@ export function reachOfPath(path: Path): EdgeRect {
 
 export const isShown = ({ isFrozen, isPlotted }: Layer): boolean => isPlotted && !isFrozen
 
+/** What lies on it belongs to the layer of the insert through which it is seen. */
+export const LAYER_OF_INSERT = '0'
+
 const UNIT_SQUARE = makeRect(0, 0, 1, 1)
 
 /** Of letters such as "g", in parts of the height of capital ones */

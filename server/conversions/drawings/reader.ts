@@ -453,6 +453,7 @@ function readHatch({ paths, normal, elevation, style, isSolid, pattern, gradient
   return {
     kind: 'hatching',
     place: planeMatrix(normal, elevation),
+    placeFrom: (sight) => planeMatrix(normal, elevation, sight),
     rings: counted.filter((path) => !isHole(path)).map(readRing),
     holes: counted.filter(isHole).map(readRing),
     lines:

@@ -103,6 +103,8 @@ export interface PatternLine {
 export interface Hatching {
   readonly kind: 'hatching'
   readonly place: Matrix2D
+  /** Where it is seen from elsewhere than above */
+  readonly placeFrom: (sight: Sight) => Matrix2D
   /** Closed. What lies in an even number of them is free. */
   readonly rings: readonly Path[]
   /** Boxes around texts: they only make holes. */
