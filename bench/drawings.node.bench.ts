@@ -1,6 +1,6 @@
 import { loadNodeEngine } from '@/engine/node-engine'
 import { plotDrawing } from '../server/conversions/drawings/plot'
-import { readDrawing } from '../server/conversions/drawings/reader'
+import { readDrawing } from '../server/conversions/drawings/reading/reader'
 import { line, paragraphs, rectangle, SampleDrawing, text } from '../server/conversions/drawings/sample-drawing'
 import { readSettings } from '../server/settings'
 import { figure } from './figure'

@@ -3,7 +3,7 @@ import { workerData } from 'node:worker_threads'
 import { answerJobs } from '../../files/pdf-jobs'
 import { plotDrawing } from './plot'
 import type { PlotJob, PlotResult } from './plotter'
-import { readDrawing } from './reader'
+import { readDrawing } from './reading/reader'
 import { DrawingRefusal, refuseUnreadable } from './refusals'
 
 const { fonts } = workerData as { readonly fonts: readonly string[] }

@@ -5,9 +5,10 @@ import type { EnginePage } from '@/engine/page'
 import { readPageCharacters, readPlainText } from '@/engine/page-characters'
 import { getPageDrawings, readPageMeasurementScale } from '@/pdf-worker/annotations/drawing-scales'
 import type { Worker } from '../../files/worker-pool'
+import { fontOf } from './lettering/typefaces'
 import { plotDrawing } from './plot'
 import { createPlotter } from './plotter'
-import { readDrawing } from './reader'
+import { readDrawing } from './reading/reader'
 import { refuseUnreadable } from './refusals'
 import {
   circle,
@@ -25,7 +26,6 @@ import {
   tolerance,
 } from './sample-drawing'
 import { colorAt, drawingFonts, frame, plot, square } from './sample-pages'
-import { fontOf } from './typefaces'
 
 beforeAll(loadNodeEngine)
 

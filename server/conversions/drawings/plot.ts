@@ -8,13 +8,13 @@ import { EngineDocument } from '@/engine/document'
 import { name, type PdfInput } from '@/engine/objects/values'
 import { rulerDictionary } from '@/pdf-worker/annotations/measure-dictionaries'
 import { embedPixels } from '@/pdf-worker/pixel-pictures'
-import { Letters } from './letters'
-import { Painter } from './painter'
-import { PageNames, Pen, POINTS_PER_MM } from './pen'
+import { Letters } from './lettering/letters'
+import { Painter } from './painting/painter'
+import { PageNames, Pen, POINTS_PER_MM } from './painting/pen'
 import { Reaches } from './reach'
 import type { Drawing } from './records'
-import type { ScaledArea, Sheet } from './sheet-records'
-import { findSheets } from './sheets'
+import type { ScaledArea, Sheet } from './sheets/sheet-records'
+import { findSheets } from './sheets/sheets'
 
 /** So many times smaller than it is, nothing can be seen, let alone measured. */
 const MOST_TIMES = 1e6

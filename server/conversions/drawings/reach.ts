@@ -13,9 +13,9 @@ import {
   rectCorners,
   transformRect,
 } from '@/core/geometry/rectangles'
-import type { Letters } from './letters'
+import type { Letters } from './lettering/letters'
+import { type LaidText, layOutLine, layOutParagraphs } from './lettering/texts'
 import type { Block, Layer, Thing } from './records'
-import { type LaidText, layOutLine, layOutParagraphs } from './texts'
 
 const nothing = (): MutableRect => boundsOfPoints([]) as MutableRect
 

@@ -1,4 +1,4 @@
-// A drawing of a CAD program as it is drawn here: in its own units, y growing upwards. `reader.ts` makes it of a file.
+// A drawing of a CAD program as it is drawn here: in its own units, y growing upwards. `reading/` makes it of a file.
 
 import type { Matrix2D } from '@/core/geometry/matrices'
 import type { Path } from '@/core/geometry/path-commands'

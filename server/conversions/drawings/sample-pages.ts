@@ -5,7 +5,7 @@ import { drawPageRegion } from '@/engine/drawing'
 import type { EnginePage } from '@/engine/page'
 import { readSettings } from '../../settings'
 import { plotDrawing } from './plot'
-import { readDrawing } from './reader'
+import { readDrawing } from './reading/reader'
 import { type Place, rectangle, type SampleDrawing, text } from './sample-drawing'
 
 export const { drawingFonts } = readSettings({})

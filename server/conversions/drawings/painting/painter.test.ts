@@ -2,8 +2,8 @@ import { beforeAll, expect, it } from 'vitest'
 import { loadNodeEngine } from '@/engine/node-engine'
 import type { EnginePage } from '@/engine/page'
 import { readPageCharacters } from '@/engine/page-characters'
-import { filling, type Place, paragraphs, polyline, SampleDrawing, type SampleLayer, text } from './sample-drawing'
-import { colorAt, frame, plot, square } from './sample-pages'
+import { filling, type Place, paragraphs, polyline, SampleDrawing, type SampleLayer, text } from '../sample-drawing'
+import { colorAt, frame, plot, square } from '../sample-pages'
 import {
   bringToFront,
   broad,
@@ -21,7 +21,7 @@ import {
   spline,
   textUpTo,
   unsorted,
-} from './sample-things'
+} from '../sample-things'
 
 beforeAll(loadNodeEngine)
 

@@ -14,14 +14,14 @@ import {
   transformRect,
   unionRectList,
 } from '@/core/geometry/rectangles'
+import { POINTS_PER_MM } from '../painting/pen'
+import type { Layout, Thing } from '../records'
 import { measureArea } from './details'
 import { type Group, gather, hasFrame, inReadingOrder, isOfUse, splitByFrames, spread, weightOf } from './groups'
 import { findSeen } from './layout-sheets'
 import { rulerWithin } from './lengths'
 import { choosePaper, roundScale } from './papers'
 import { type DrawnPart, findParts } from './parts'
-import { POINTS_PER_MM } from './pen'
-import type { Layout, Thing } from './records'
 import { shareSheets } from './shared-pages'
 import type { Plotted, Sheet, SheetPart, SurveyedDrawing } from './sheet-records'
 

@@ -1,9 +1,9 @@
 // Where the letters of a text stand. Files tell how large most texts came out in their own fonts, which nobody else has:
 // ours are stretched to the same size, so that lines break where they did and nothing runs into its neighbour.
 
+import type { Color, Paragraphs, TextLine } from '../records'
 import { findBearings, isRightToLeft, type LetterRun, type Letters } from './letters'
 import { farthest, findLines, LINE_STEP, type Line, type Piece, type Words } from './line-breaks'
-import type { Color, Paragraphs, TextLine } from './records'
 import {
   isUnderlined,
   type Paragraph,

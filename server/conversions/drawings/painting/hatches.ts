@@ -6,7 +6,7 @@ import { type Path, type PathCommand, pathCommands } from '@/core/geometry/path-
 import type { Point } from '@/core/geometry/points'
 import { pathToPoints, pointInPolygons } from '@/core/geometry/polygons'
 import { type EdgeRect, rectCorners } from '@/core/geometry/rectangles'
-import type { Dashes, Hatching, PatternLine } from './records'
+import type { Dashes, Hatching, PatternLine } from '../records'
 
 type Ring = readonly Point[]
 

@@ -9,8 +9,8 @@ import {
 } from '@/core/geometry/matrices'
 import { pointsToPath } from '@/core/geometry/path-commands'
 import { type Point, pointDistance } from '@/core/geometry/points'
-import { smoothPath } from './curves'
-import type { Block, Shape } from './records'
+import { smoothPath } from '../curves'
+import type { Block, Shape } from '../records'
 
 interface LeaderLine {
   /** From the arrow's tip on */

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
+import { FROM_ABOVE } from '../curves'
 import { readEdges } from './bodies'
-import { FROM_ABOVE } from './curves'
 
 /** A hole of 10 in a plate, and one of the plate's edges, which lies 5 higher; all of it moved by 100 */
 const PLATE = `700 0 1 0

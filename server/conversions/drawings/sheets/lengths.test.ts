@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
+import type { Drawing, WrittenLength } from '../records'
 import { assumedRuler, findRuler, unitOfSheets } from './lengths'
-import type { Drawing, WrittenLength } from './records'
 
 const MILLIMETRES = 4
 const INCHES = 1

@@ -10,10 +10,10 @@ import {
   translationMatrix,
 } from '@/core/geometry/matrices'
 import { type Path, type PathCommand, pointsToPath, transformPathRaw } from '@/core/geometry/path-commands'
-import { colorOf } from './colours'
-import { arcPath, circleArc, planeMatrix, type SpacePoint } from './curves'
-import type { Look, Shape } from './records'
-import { fontOf } from './typefaces'
+import { colorOf } from '../colours'
+import { arcPath, circleArc, planeMatrix, type SpacePoint } from '../curves'
+import { fontOf } from '../lettering/typefaces'
+import type { Look, Shape } from '../records'
 
 /** Has only what its kind needs. */
 export interface SavedPiece {

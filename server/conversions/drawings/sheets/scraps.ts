@@ -2,7 +2,7 @@
 
 import { composeMatrices, translationMatrix } from '@/core/geometry/matrices'
 import { offsetRect, rectHeight, rectWidth } from '@/core/geometry/rectangles'
-import { POINTS_PER_MM } from './pen'
+import { POINTS_PER_MM } from '../painting/pen'
 import type { Sheet, SheetPart } from './sheet-records'
 
 const GAP = 10 * POINTS_PER_MM

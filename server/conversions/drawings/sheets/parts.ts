@@ -6,9 +6,9 @@ import { composeMatrices, IDENTITY_MATRIX } from '@/core/geometry/matrices'
 import { pointDistance } from '@/core/geometry/points'
 import { pathToPoints } from '@/core/geometry/polygons'
 import { boundsOfPoints, rectCorners, transformRect, unionRectList } from '@/core/geometry/rectangles'
+import { isShown, isSomething, LAYER_OF_INSERT, type Reaches } from '../reach'
+import type { Block, Layer, Thing } from '../records'
 import { type Part, spread } from './groups'
-import { isShown, isSomething, LAYER_OF_INSERT, type Reaches } from './reach'
-import type { Block, Layer, Thing } from './records'
 
 export interface DrawnPart extends Part {
   readonly layer: Layer

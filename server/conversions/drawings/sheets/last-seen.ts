@@ -3,10 +3,10 @@
 import { IDENTITY_MATRIX } from '@/core/geometry/matrices'
 import { transformPathRaw } from '@/core/geometry/path-commands'
 import { unionRectList } from '@/core/geometry/rectangles'
-import type { Sight } from './curves'
+import type { Sight } from '../curves'
+import { isSomething, type Reaches } from '../reach'
+import type { Block, Drawing, Thing } from '../records'
 import { spread } from './groups'
-import { isSomething, type Reaches } from './reach'
-import type { Block, Drawing, Thing } from './records'
 import type { FoundParts } from './sheet-records'
 
 /** Blocks in blocks: more are damage. */

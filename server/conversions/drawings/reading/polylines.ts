@@ -2,8 +2,8 @@
 
 import { pointsToPath } from '@/core/geometry/path-commands'
 import { pointDistance } from '@/core/geometry/points'
-import { type Vertex, vertexPath } from './curves'
-import type { Shape } from './records'
+import { type Vertex, vertexPath } from '../curves'
+import type { Shape } from '../records'
 
 export interface BroadVertex extends Vertex {
   readonly startWidth: number

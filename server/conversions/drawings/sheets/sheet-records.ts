@@ -1,9 +1,9 @@
 import type { Matrix2D } from '@/core/geometry/matrices'
 import type { EdgeRect } from '@/core/geometry/rectangles'
+import type { Reaches } from '../reach'
+import type { Drawing, Inks, Thing, Window } from '../records'
 import type { PlacedLength, Ruler } from './lengths'
 import type { DrawnPart } from './parts'
-import type { Reaches } from './reach'
-import type { Drawing, Inks, Thing, Window } from './records'
 
 /** How far things reach, and those of the model */
 export interface FoundParts {

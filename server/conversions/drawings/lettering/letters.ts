@@ -8,8 +8,8 @@ import type { Point } from '@/core/geometry/points'
 import { embedFont } from '@/engine/objects/fonts'
 import type { ObjectStore } from '@/engine/objects/object-store'
 import type { PdfDictionary } from '@/engine/objects/values'
+import type { TextFont } from '../records'
 import { joinArabic } from './arabic'
-import type { TextFont } from './records'
 import { toSigns } from './typefaces'
 
 const RIGHT_TO_LEFT = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/

@@ -1,4 +1,4 @@
-import type { TextFont } from './records'
+import type { TextFont } from '../records'
 
 const SERIF =
   /times|serif|roman(?!s|d|c\b)|garamond|georgia|cambria|book ?antiqua|palatino|century(?! ?gothic)|simsun|batang/i

@@ -2,8 +2,8 @@
 // they take the same room.
 
 import { clamp } from '@/core/values/numbers'
+import type { Paragraphs } from '../records'
 import type { LetterRun } from './letters'
-import type { Paragraphs } from './records'
 import type { ParagraphFormat, TextRun } from './text-codes'
 
 export interface Piece {

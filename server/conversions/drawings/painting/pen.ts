@@ -5,8 +5,8 @@ import { composeMatrices, type Matrix2D, scaleMatrix } from '@/core/geometry/mat
 import type { Path } from '@/core/geometry/path-commands'
 import { colorOperands } from '@/engine/content-builder'
 import type { Pixels } from '@/pdf-worker/pixel-pictures'
-import type { LetterRun } from './letters'
-import type { Dashes, Layer } from './records'
+import type { LetterRun } from '../lettering/letters'
+import type { Dashes, Layer } from '../records'
 
 export const POINTS_PER_MM = 72 / 25.4
 

@@ -2,8 +2,8 @@
 
 import { type PathCommand, pathCommands } from '@/core/geometry/path-commands'
 import type { Point } from '@/core/geometry/points'
+import { arcPath, endAfter, type Sight, type SpacePoint, splinePath } from '../curves'
 import { type BodyRecord, type Pointer, pointersOf, readRecords, valuesOf } from './body-records'
-import { arcPath, endAfter, type Sight, type SpacePoint, splinePath } from './curves'
 
 const toPoint = ([x = 0, y = 0, z = 0]: readonly number[]): SpacePoint => ({ x, y, z })
 const dot = (a: SpacePoint, b: SpacePoint) => a.x * b.x + a.y * b.y + a.z * b.z

@@ -1,7 +1,7 @@
 // The codes by which drawings format texts, and write signs that no keyboard has
 
-import { colorOf } from './colours'
-import type { Color, TextFont } from './records'
+import { colorOf } from '../colours'
+import type { Color, TextFont } from '../records'
 import { fontOf } from './typefaces'
 
 export interface TextRun {

@@ -25,15 +25,15 @@ import {
   transformRect,
 } from '@/core/geometry/rectangles'
 import { parseHexColor, perceivedBrightness } from '@/core/values/colors'
-import { colorOf, greyOf, INDEX_COLORS } from './colours'
-import { circleArc } from './curves'
+import { colorOf, greyOf, INDEX_COLORS } from '../colours'
+import { circleArc } from '../curves'
+import type { Letters } from '../lettering/letters'
+import type { LaidText } from '../lettering/texts'
+import { fontOf } from '../lettering/typefaces'
+import { isShown, isSomething, LAYER_OF_INSERT, type Reaches, reachOfPath } from '../reach'
+import type { Color, Dashes, Drawing, Inks, Layer, Look, Thing, Window } from '../records'
 import { hatchStrokes, ringsOf } from './hatches'
-import type { Letters } from './letters'
 import { type Pen, POINTS_PER_MM, type Stroke } from './pen'
-import { isShown, isSomething, LAYER_OF_INSERT, type Reaches, reachOfPath } from './reach'
-import type { Color, Dashes, Drawing, Inks, Layer, Look, Thing, Window } from './records'
-import type { LaidText } from './texts'
-import { fontOf } from './typefaces'
 
 type ThingOf<Kind extends Thing['kind']> = Extract<Thing, { kind: Kind }>
 

@@ -23,13 +23,13 @@ import {
   unionRectList,
   unionRects,
 } from '@/core/geometry/rectangles'
+import { POINTS_PER_MM } from '../painting/pen'
+import { reachOfPath } from '../reach'
+import type { Layout, Window } from '../records'
 import { measureArea } from './details'
 import { type Group, gather, hasFrame, inReadingOrder, isOfUse, type Part, splitByFrames, spread } from './groups'
 import { findRuler, findWritten } from './lengths'
 import { type DrawnPart, findParts } from './parts'
-import { POINTS_PER_MM } from './pen'
-import { reachOfPath } from './reach'
-import type { Layout, Window } from './records'
 import type { FoundParts, Plotted, ScaledArea, SheetPart, SurveyedDrawing } from './sheet-records'
 
 /** What of the model is seen through a window, and where on its layout */

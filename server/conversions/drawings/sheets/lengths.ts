@@ -13,10 +13,10 @@ import { composeMatrices, IDENTITY_MATRIX, type Matrix2D, matrixScale } from '@/
 import { type EdgeRect, rectsOverlap, transformRect } from '@/core/geometry/rectangles'
 import { groupedBy } from '@/core/values/lists'
 import { clamp, readNumber } from '@/core/values/numbers'
+import { readPlainLine } from '../lettering/text-codes'
+import type { Reaches } from '../reach'
+import type { Block, Drawing, Layout, Thing, WrittenLength } from '../records'
 import { AMERICAN_SCALES, METRIC_SCALES } from './papers'
-import type { Reaches } from './reach'
-import type { Block, Drawing, Layout, Thing, WrittenLength } from './records'
-import { readPlainLine } from './text-codes'
 
 const MM_PER_POINT = pspToUnit(1, 'mm')
 const inMillimetres = (value: number, unit: UnitId) => unitToPsp(value, unit) * MM_PER_POINT
