@@ -261,6 +261,15 @@ it.each<[string, SampleDrawing, readonly (readonly number[])[], number]>([
     0.5,
   ],
   [
+    'a drawing in which boxes overlap',
+    new SampleDrawing().add([
+      ...[rectangle(0, 20, 200, 120), rectangle(0, 0, 200, 100)],
+      ...[...rows(16, [5, 10], 4), ...rows(8, [5, 102], 2), ...rows(8, [50, 102], 2)],
+    ]),
+    [[297, 210]],
+    1,
+  ],
+  [
     'a plan without a sheet, in a round scale, and none for empty texts beside it',
     new SampleDrawing().add([
       ...[rectangle(0, 0, 12_000, 9_000), text('Hall', [5000, 5000], 250)],
@@ -274,6 +283,12 @@ it.each<[string, SampleDrawing, readonly (readonly number[])[], number]>([
     new SampleDrawing().add([rectangle(0, 0, 445.5, 315), ...moved(0).slice(1)]),
     [[297, 210]],
     1.53,
+  ],
+  [
+    'a plan with a frame of an odd size, in a round scale',
+    new SampleDrawing().add([rectangle(0, 0, 44550, 31500), ...rows(16, [1000, 1000], 1800)]),
+    [[297, 210]],
+    200,
   ],
   [
     'a drawing that its only window shows as a dot, beside one that is shown well',
@@ -366,16 +381,17 @@ const startBreaking = (): Worker => ({
 })
 
 it.each([
-  ['at the angle at which it was last seen: no length is true there', [], [210, 297], undefined],
-  ['from above, where words can be read from there', [text('Base', [20, 20])], [297, 210], 1],
-])('shows a part %s', async (_, words, size, factor) => {
+  ['at the angle at which it was last seen: no length is true there', 300, [], [210, 297], undefined],
+  ['from above, where words can be read from there', 300, [text('Base', [20, 20])], [297, 210], 1],
+  ['from above, where it is a plate', 10, [], [297, 210], 1],
+])('shows a part %s', async (_, height, words, size, factor) => {
   const corners = [
     [0, 0],
     [200, 0],
     [200, 120],
     [0, 120],
   ] as const
-  const part = [rectangle(0, 0, 200, 120), ...corners.map((corner) => mast(corner, 300))]
+  const part = [rectangle(0, 0, 200, 120), ...corners.map((corner) => mast(corner, height))]
   const document = await plot(new SampleDrawing().add([...part, ...words]).seeFrom([-1, -1, 1]))
   expect(sizeOf(document.page(0))).toEqual(size)
   expect(readPageMeasurementScale(document, 0)?.factor).toBe(factor)

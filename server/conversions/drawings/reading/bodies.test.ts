@@ -39,13 +39,16 @@ it.each([
   )
 })
 
-it('ends edges where they meet others, also on curves that run on', () => {
-  const edge = `edge $-1 $1 0.25 $2 0.75 $-1 $3 forward #
+it.each([
+  ['where they meet others, also on curves that run on', '0.25', '0.75', [10, 30]],
+  ['behind the place where a closed curve begins', '0.75', '1.25', [30, 40, 0, 10]],
+])('ends edges %s', (_, from, to, expected) => {
+  const edge = `edge $-1 $1 ${from} $2 ${to} $-1 $3 forward #
 vertex $-1 $0 $4 #
 vertex $-1 $0 $5 #
 intcurve-curve $-1 forward nubs 1 0 2 0 1 1 1 0 0 0 40 0 0 #
 point $-1 10 0 0 #
 point $-1 30 0 0 #`
   const path = readEdges(new TextEncoder().encode(edge), FROM_ABOVE)
-  expect(path.map((command) => command.type !== 'Z' && command.x)).toEqual([10, 30])
+  expect(path.map((command) => command.type !== 'Z' && command.x)).toEqual(expected)
 })

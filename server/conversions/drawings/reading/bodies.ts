@@ -2,7 +2,7 @@
 
 import { type PathCommand, pathCommands } from '@/core/geometry/path-commands'
 import type { Point } from '@/core/geometry/points'
-import { arcPath, endAfter, type Sight, type SpacePoint, splinePath } from '../curves'
+import { arcPath, endAfter, type Sight, type SpacePoint, type SplineCurve, splinePath } from '../curves'
 import { type BodyRecord, type Pointer, pointersOf, readRecords, valuesOf } from './body-records'
 
 const toPoint = ([x = 0, y = 0, z = 0]: readonly number[]): SpacePoint => ({ x, y, z })
@@ -64,14 +64,20 @@ function readSpline({ fields }: BodyRecord) {
 const runsBack = ({ fields }: BodyRecord): boolean =>
   fields.find((field) => typeof field === 'boolean' || typeof field === 'string') === true
 
-/** Which part of its curve an edge is: all of it, where nothing else is said */
-function findRange(edge: BodyRecord, curve: BodyRecord): [from: number, to: number] | undefined {
+/** Which parts of its curve an edge is: all of it, where nothing else is said. It may run on where a closed one begins. */
+function findRanges(edge: BodyRecord, curve: BodyRecord, knots: readonly number[]): SplineCurve['range'][] {
   const { fields } = edge
   const [from, to] = pointersOf(edge)
     .slice(-4, -2)
     .map((vertex) => fields[fields.indexOf(vertex) + 1])
-  if (typeof from !== 'number' || typeof to !== 'number') return undefined
-  return runsBack(edge) === runsBack(curve) ? [from, to] : [-to, -from]
+  if (typeof from !== 'number' || typeof to !== 'number') return [undefined]
+  const [start, end] = runsBack(edge) === runsBack(curve) ? [from, to] : [-to, -from]
+  const [first = 0, last = 0] = [knots[0], knots.at(-1)]
+  const turn = last - first
+  const near = turn * 1e-6
+  return [turn, 0, -turn].flatMap((by): SplineCurve['range'][] =>
+    end + by > first + near && start + by < last - near ? [[start + by, end + by]] : [],
+  )
 }
 
 /** Each record that follows the first one, until there is none or it begins again */
@@ -174,7 +180,8 @@ export function readEdges(bytes: Uint8Array, sight: Sight): PathCommand[] {
     if (spline) {
       const { points, ...rest } = spline
       const controlPoints = points.map((point) => place(toPoint(point)))
-      return splinePath({ ...rest, controlPoints, fitPoints: [], range: findRange(edge, curve) })
+      const ranges = findRanges(edge, curve, rest.knots)
+      return ranges.flatMap((range) => splinePath({ ...rest, controlPoints, fitPoints: [], range }))
     }
     return drawLine(start, end)
   }

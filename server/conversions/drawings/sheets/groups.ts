@@ -141,14 +141,11 @@ export function splitByFrames<P extends Part>(group: Group<P>): Group<P>[] {
     ...group.parts.filter(({ isFrame, box }) => isFrame && spread(box) > spread(group.box) * LEAST_FRAME),
     ...findLineFrames(group),
   ]
-  // Title blocks may stick out of their frame a little.
+  // Title blocks may stick out of their frame.
   const outer = frames
     .toSorted((a, b) => spread(b.box) - spread(a.box))
     .filter(
-      ({ box }, index, sorted) =>
-        !sorted
-          .slice(0, index)
-          .some((other) => rectContainsRect(inflateRect(other.box, EDGE * spread(other.box)), box)),
+      ({ box }, at, sorted) => !sorted.slice(0, at).some((other) => rectContainsPoint(other.box, rectCenter(box))),
     )
   const [largest] = outer
   const sheets = outer.filter(({ box }) => largest && spread(box) > spread(largest.box) / 3 && !isFlat(box))

@@ -38,8 +38,8 @@ function lookAt(things: readonly Thing[], sight: Sight): Thing[] {
 }
 
 const FROM_THE_SIDE: Sight = { matrix: [1, 0, 0, 0, 0, 0], lift: { x: 0, y: 1 } }
-/** In parts of its size: plates are thinner. */
-const LEAST_HEIGHT = 0.02
+/** In parts of its size: plates are thinner, and people measure them. */
+const LEAST_HEIGHT = 0.05
 /** Of all things: of a plan, nearly none are so high. */
 const LEAST_SHARE = 0.02
 

@@ -41,6 +41,8 @@ const TOO_LARGE = 1.03
 
 /** Sheets of odd sizes that would be so many times smaller than their paper are made to fit, and seen on all sides. */
 const LOST = 1.2
+/** Plans are drawn as large as houses: their scale stands on them, and people lay rulers on the paper. */
+const PLAN = 10
 const FIT = 1.02
 
 /** In millimetres, on each side of what has no frame */
@@ -80,7 +82,7 @@ export function choosePaper({ width, height, hasFrame, textHeight }: ModelPart, 
   const readable = papers.filter(({ scale }) => textHeight / scale >= READABLE || textHeight === 0)
   const paper = (hasFrame && readable.find(({ isFilled }) => isFilled)) || readable[0] || papers.at(-1)
   const { paperLong = 0, paperShort = 0, scale: round = 1, least = 1 } = paper ?? {}
-  const isLost = hasFrame && textHeight > 0 && round > LOST * least
+  const isLost = hasFrame && textHeight > 0 && round > LOST * least && round < PLAN
   const scale = isLost ? FIT * least : round
   const isHandy = paperLong < 450 && (textHeight === 0 || textHeight / scale >= READABLE)
   return {
