@@ -1,7 +1,6 @@
 import { sql } from 'kysely'
 import { type Check, hasFields, isListOf, isMapOf, isText } from '@/core/values/checks'
 import { requireAccess, visibleTo } from '../access/access'
-import type { Queries } from '../database/database'
 import { storeResource } from '../files/resource-routes'
 import { type DocumentCall, forDocument, MAX_PAGES_BODY, type Routes, readBody } from '../http/call'
 import { ApiFailure, invalid } from '../http/failures'
@@ -15,25 +14,15 @@ const MAX_POST = 100 * 2 ** 20
 const MOST_ON_PAGE = 50
 const MOST_IN_ALL = 300
 
-async function readIndex(db: Queries, documentId: string, pageId: string, userId: string) {
-  const markups = await db
+/** Over what the caller can see: a private markup of somebody else doesn't change it. */
+const PAGE_HASH = sql<string>`md5(coalesce(string_agg(id || ':' || revision, ',' order by id), ''))`
+
+const markupsOfPage = ({ db, params: { documentId = '', pageId = '' }, caller }: DocumentCall) =>
+  db
     .selectFrom('markups')
-    .select(['id', 'revision'])
     .where('document_id', '=', documentId)
     .where('page_id', '=', pageId)
-    .where(visibleTo(userId))
-    .orderBy('id')
-    .execute()
-  return markups
-}
-
-/** Over what the caller can see: a private markup of somebody else doesn't change it. */
-async function readHash(db: Queries, documentId: string, pageId: string, userId: string): Promise<string> {
-  const { rows } = await sql<{ hash: string }>`
-    select md5(coalesce(string_agg(id || ':' || revision, ',' order by id), '')) as hash
-    from markups where document_id = ${documentId} and page_id = ${pageId} and ${visibleTo(userId)}`.execute(db)
-  return rows[0]?.hash ?? ''
-}
+    .where(visibleTo(caller.id))
 
 /** The id has kept its bytes. Whether its new sender may show them is asked for each markup. */
 function ignoreKnownFile(failure: unknown): void {
@@ -73,15 +62,15 @@ const isBulkQuestion: Check = hasFields({
 
 export const markupRoutes: Routes = {
   'GET /api/v1/documents/:documentId/data/:pageId/annotations': forDocument('Reader', async (call) => {
-    const { documentId, pageId = '' } = call.params
-    const where = [call.db, documentId ?? '', pageId, call.caller.id] as const
-    // The hash first: a change between the two is fetched once more instead of never.
-    const hash = await readHash(...where)
-    return { hash, annotations: await readIndex(...where) }
+    // In one look: beside an older hash, a markup that comes now and is deleted later would pass for never changed.
+    const annotations = sql`coalesce(json_agg(json_build_object('id', id, 'revision', revision) order by id), '[]')`
+    return markupsOfPage(call)
+      .select([PAGE_HASH.as('hash'), annotations.as('annotations')])
+      .executeTakeFirst()
   }),
   'GET /api/v1/documents/:documentId/data/:pageId/annotations/:clientHash': forDocument('Reader', async (call) => {
-    const { documentId = '', pageId = '', clientHash } = call.params
-    return { isUpToDate: (await readHash(call.db, documentId, pageId, call.caller.id)) === clientHash }
+    const page = await markupsOfPage(call).select(PAGE_HASH.as('hash')).executeTakeFirst()
+    return { isUpToDate: page?.hash === call.params.clientHash }
   }),
   'POST /api/v1/documents/:documentId/data/:pageId/annotations/fetch-batch': forDocument('Reader', async (call) => {
     const { batchIds } = await readQuestion<{ batchIds: string[] }>(call, hasFields({ batchIds: isListOf(isId) }))

@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { newId } from '@/core/values/ids'
 import { post, share, upload } from '../testing/documents'
@@ -62,5 +63,23 @@ it('takes over a guest’s work while its strokes change, and answers the same c
     expect((await ann('POST', '/api/v1/users/me/claim-anonymous', guest)).status).toBe(404)
     const { annotations } = (await ben('GET', `/api/v1/documents/${place.id}/data/${place.page}/annotations`)).body
     expect(annotations).toHaveLength(results.filter(({ isSuccess }) => isSuccess).length)
+  }
+})
+
+it('gives the markups of a page with the hash of just these, while others draw', async () => {
+  const place = await upload(ann)
+  const address = `/api/v1/documents/${place.id}/data/${place.page}/annotations`
+  let isDrawing = true
+  const look = async () => {
+    const looks = []
+    while (isDrawing) looks.push(await ann('GET', address))
+    return looks
+  }
+  const looking = Promise.all([look(), look(), look(), look()])
+  for (let stroke = 0; stroke < 60; stroke++) await post(ann, place, 'AddAnnot', { annotationId: newId() })
+  isDrawing = false
+  for (const { body } of (await looking).flat()) {
+    const seen = body.annotations.map(({ id, revision }: { id: string; revision: number }) => `${id}:${revision}`)
+    expect(body.hash).toBe(createHash('md5').update(seen.join()).digest('hex'))
   }
 })
